@@ -1,0 +1,74 @@
+// @ts-check
+/** Writes the page's entry document for one backend: its settings and its content policy. */
+import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
+
+/** @typedef {import('../src/platform/build-settings.ts').BuildSettings} BuildSettings */
+
+export const BUILD_STAMP = '20260827-0643';
+
+/**
+ * The settings of the build: the environment first, else what the local backend serves.
+ * @param {string} backend base address of the backend
+ * @returns {BuildSettings}
+ */
+export function buildSettings(backend) {
+  const env = process.env;
+  return {
+    SB_URL: env.KESTRAVON_BACKEND_URL ?? backend,
+    SB_KEY: env.KESTRAVON_BACKEND_KEY ?? 'sb_publishable_local_development_only_00000',
+    SITE_URL: env.KESTRAVON_SITE_URL ?? backend,
+    IMAGE_UPLOAD_URL: env.KESTRAVON_IMAGE_UPLOAD_URL ?? `${backend}/images/upload`,
+    IMAGE_DELIVERY_HOST: env.KESTRAVON_IMAGE_DELIVERY_HOST ?? new URL(backend).host,
+    IMAGE_UPLOAD_PRESET: env.KESTRAVON_IMAGE_UPLOAD_PRESET ?? 'kestravon',
+    SENDING_EMAIL: env.KESTRAVON_SENDING_EMAIL ?? 'jobs@kestravon.example',
+    REVIEW_EMAIL: env.KESTRAVON_REVIEW_EMAIL ?? 'review@kestravon.example',
+    PAYMENT_DASHBOARD_URL: env.KESTRAVON_PAYMENT_DASHBOARD_URL ?? `${backend}/payment-dashboard`,
+  };
+}
+
+/**
+ * The only places that the page may load from and connect to.
+ * @param {BuildSettings} settings
+ */
+export function contentPolicy(settings) {
+  const connect = new Set(["'self'"]);
+  for (const address of [settings.SB_URL, settings.IMAGE_UPLOAD_URL, settings.SITE_URL]) {
+    if (address) connect.add(new URL(address).origin);
+  }
+  return [
+    "default-src 'self' data: blob:",
+    "script-src 'self' 'wasm-unsafe-eval'",
+    "style-src 'self' 'unsafe-inline'",
+    "font-src 'self' data:",
+    `img-src 'self' data: blob: https: ${new URL(settings.IMAGE_UPLOAD_URL).origin}`,
+    `connect-src ${[...connect].join(' ')} data: blob:`,
+    "object-src 'self' blob: data:",
+    "frame-src 'self' blob: data:",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "require-trusted-types-for 'script'",
+    'trusted-types lit-html',
+  ].join('; ');
+}
+
+/** @param {string} text */
+function attribute(text) {
+  return text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
+}
+
+/**
+ * @param {string} backend base address of the backend
+ * @returns {Promise<string>} the entry document
+ */
+export async function pageDocument(backend) {
+  const settings = buildSettings(backend);
+  const template = await readFile(
+    fileURLToPath(new URL('../src/app/index.html', import.meta.url)),
+    'utf8',
+  );
+  return template
+    .replace('{{policy}}', () => attribute(contentPolicy(settings)))
+    .replace('{{settings}}', () => attribute(JSON.stringify(settings)))
+    .replace('{{build}}', () => BUILD_STAMP);
+}

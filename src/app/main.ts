@@ -1,0 +1,3 @@
+import { html, paint } from '#ui/paint';
+
+paint('app', html`<h1>Kestravon</h1>`);

@@ -1,0 +1,55 @@
+import type { BusinessSettings, Coordinates } from '#core/types';
+
+function defaults(): BusinessSettings {
+  return {
+    name: '',
+    abn: '',
+    phone: '',
+    email: '',
+    bccEmail: '',
+    fwdEmails: [],
+    web: '',
+    bank: '',
+    bsb: '',
+    acc: '',
+    accName: '',
+    payid: '',
+    logo: '',
+    ig: '',
+    review: '',
+    gstRegistered: false,
+    kmEnabled: true,
+    timerEnabled: false,
+    accountingMethod: 'cash',
+    defaultPaymentDays: 7,
+    defaultNotes: 'Payment within 7 days. EFT preferred.',
+    trade: '',
+    licences: [],
+    handle: '',
+    stripeChargesEnabled: false,
+    notify: {
+      on: true,
+      jobReminder: true,
+      jobLeadMin: 30,
+      kmHome: true,
+      quoteFollowup: true,
+      invoiceOverdue: true,
+      dailySummary: true,
+      lookahead: true,
+    },
+  };
+}
+
+/** The business settings that every module reads. Change them through `setSetting`. */
+export const BIZ: BusinessSettings = defaults();
+
+/** The home base of the business. */
+export const home = { address: '', coords: null as Coordinates | null };
+
+/** Back to the defaults, as on an account switch. */
+export function resetBusiness(): void {
+  for (const field of Object.keys(BIZ)) delete (BIZ as unknown as Record<string, unknown>)[field];
+  Object.assign(BIZ, defaults());
+  home.address = '';
+  home.coords = null;
+}

@@ -1,0 +1,9 @@
+import { notBuilt } from '#core/not-built';
+
+export function pollApprovals(): void {
+  notBuilt('pollApprovals');
+}
+
+export function flushPendingApprovals(): void {
+  notBuilt('flushPendingApprovals');
+}

@@ -1,0 +1,13 @@
+import { notBuilt } from '#core/not-built';
+
+export function pollInboxEmails(): void {
+  notBuilt('pollInboxEmails');
+}
+
+export function ensureHandle(): void {
+  notBuilt('ensureHandle');
+}
+
+export function renderInbox(): void {
+  notBuilt('renderInbox');
+}

@@ -1,0 +1,10 @@
+import { notBuilt } from '#core/not-built';
+
+export function geoBackfill(): void {
+  notBuilt('geoBackfill');
+}
+
+export function geoStampDoc(docId: string, done?: (stamped: boolean) => void): void {
+  notBuilt('geoStampDoc');
+  void [docId, done];
+}

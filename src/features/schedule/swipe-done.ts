@@ -1,0 +1,6 @@
+import { notBuilt } from '#core/not-built';
+
+export function swipeDone(id: string): void {
+  notBuilt('swipeDone');
+  void id;
+}

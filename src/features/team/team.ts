@@ -1,0 +1,16 @@
+import { notBuilt } from '#core/not-built';
+
+export function peopleBootRoster(): void {
+  notBuilt('peopleBootRoster');
+}
+
+export async function peopleCheckInvite(): Promise<boolean> {
+  notBuilt('peopleCheckInvite');
+  return false;
+}
+
+export function byName(userId: string | undefined): string {
+  notBuilt('byName');
+  void userId;
+  return '';
+}

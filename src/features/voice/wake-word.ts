@@ -1,0 +1,1 @@
+export const wakeWord = { /** Whether the wake word may arm. */ _wakeEnabled: true };

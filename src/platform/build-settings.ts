@@ -1,0 +1,42 @@
+/**
+ * The settings of the build. They stand in the page's head as one JSON text, put there when the
+ * page is written (scripts/page.mjs), so that one bundle serves every backend.
+ */
+export interface BuildSettings {
+  /** Base address of the hosted backend, without a trailing slash. */
+  SB_URL: string;
+  /** The backend's publishable key. */
+  SB_KEY: string;
+  /** The product's public site: account, approval and pay pages. */
+  SITE_URL: string;
+  /** Upload address and delivery host name of the image host, and its upload preset. */
+  IMAGE_UPLOAD_URL: string;
+  IMAGE_DELIVERY_HOST: string;
+  IMAGE_UPLOAD_PRESET: string;
+  /** The address that the product's own mail comes from. */
+  SENDING_EMAIL: string;
+  /** Where reports of AI-written text go. */
+  REVIEW_EMAIL: string;
+  /** The payment provider's dashboard. */
+  PAYMENT_DASHBOARD_URL: string;
+}
+
+function read(): BuildSettings {
+  const text = globalThis.document
+    ?.querySelector('meta[name="kestravon-settings"]')
+    ?.getAttribute('content');
+  return {
+    SB_URL: '',
+    SB_KEY: '',
+    SITE_URL: '',
+    IMAGE_UPLOAD_URL: '',
+    IMAGE_DELIVERY_HOST: '',
+    IMAGE_UPLOAD_PRESET: '',
+    SENDING_EMAIL: '',
+    REVIEW_EMAIL: '',
+    PAYMENT_DASHBOARD_URL: '',
+    ...(text ? (JSON.parse(text) as Partial<BuildSettings>) : {}),
+  };
+}
+
+export const SETTINGS: BuildSettings = read();

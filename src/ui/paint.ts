@@ -1,0 +1,31 @@
+import { render, type TemplateResult } from 'lit-html';
+
+export { html, nothing, svg } from 'lit-html';
+export { repeat } from 'lit-html/directives/repeat.js';
+export { classMap } from 'lit-html/directives/class-map.js';
+export { ifDefined } from 'lit-html/directives/if-defined.js';
+export { live } from 'lit-html/directives/live.js';
+export type { TemplateResult } from 'lit-html';
+
+export type Paintable =
+  | TemplateResult
+  | TemplateResult[]
+  | string
+  | typeof import('lit-html').nothing;
+
+/** The element of the page with this id. The fixed parts stand from the start, so a miss is a fault. */
+export function element<T extends HTMLElement = HTMLElement>(id: string): T {
+  const found = document.getElementById(id);
+  if (!found) throw new Error(`The page has no element "${id}"`);
+  return found as T;
+}
+
+/** Paints a template into an element of the page. Nobody else calls lit's render. */
+export function paint(place: string | HTMLElement, content: Paintable): void {
+  render(content, typeof place === 'string' ? element(place) : place);
+}
+
+/** The control of a form by id: an input, a select or a text area. */
+export function control(id: string): HTMLInputElement {
+  return element<HTMLInputElement>(id);
+}
