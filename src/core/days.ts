@@ -1,5 +1,10 @@
 import type { Doc, Job } from './types';
 
+/**
+ * A day is the text 'YYYY-MM-DD' in the device's own time zone, a time of day 'HH:MM'. Both compare
+ * as text. Never take a day from `toISOString`: before 10 am in Brisbane that is still yesterday.
+ */
+
 export const DY = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] as const;
 export const MO = [
   'Jan',
@@ -19,41 +24,105 @@ export const MO = [
 export function todayStr(): string {
   return localDayStr(new Date());
 }
+
+/** The local day of a date; '' when the date is invalid. */
 export function localDayStr(date: Date): string {
-  return date.toISOString();
+  if (Number.isNaN(date.getTime())) return '';
+  const year = String(date.getFullYear()).padStart(4, '0');
+  return `${year}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
+
+/** The local calendar day that a day or timestamp text falls on. */
+export function _localDay(value: string | undefined): string {
+  const text = String(value ?? '');
+  if (text.length <= 10) return text;
+  const instant = Date.parse(/^.{10}[T ]/.test(text) ? withZone(text) : text);
+  return Number.isNaN(instant) ? text.slice(0, 10) : localDayStr(new Date(instant));
+}
+
+/** Stored times are UTC, so one without a zone is read as that; '+10' becomes '+10:00'. */
+function withZone(stamp: string): string {
+  const text = stamp.replace(' ', 'T');
+  if (!/(?:z|[+-]\d\d(?::?\d\d)?)$/i.test(text.slice(11))) return `${text}Z`;
+  return text.replace(/[+-]\d\d$/, '$&:00');
+}
+
+/** Local midnight of a day; records that were imported may hold a whole timestamp instead. */
+function midnight(day: string): Date {
+  return new Date(`${_localDay(day)}T00:00:00`);
+}
+
+function twoDigits(number: number): string {
+  return String(number).padStart(2, '0');
+}
+
+/** Moves the calendar day, not 24 hours, so that a change of daylight saving never shifts it. */
 export function addDays(day: string, n: number): string {
-  return day + n;
+  const date = midnight(day);
+  date.setDate(date.getDate() + n);
+  return localDayStr(date);
 }
+
+/** Wraps round midnight; '' when there is no time. */
 export function addMins(time: string, minutes: number): string {
-  return time + minutes;
+  const [, hours, mins] = /^(\d+):(\d+)/.exec(time) ?? [];
+  if (hours === undefined) return '';
+  const total = (((Number(hours) * 60 + Number(mins) + minutes) % 1440) + 1440) % 1440;
+  return `${twoDigits(Math.floor(total / 60))}:${twoDigits(total % 60)}`;
 }
+
+/** The minutes of a duration such as '30 min', '1.5 hr' or 'Half day'; a bare number is hours. */
 export function durToMins(duration: string | undefined): number {
-  return Number(duration);
+  const text = (duration ?? '').toLowerCase();
+  const number = parseFloat(text) || 0;
+  if (text.includes('min')) return Math.round(number);
+  if (text.includes('hr') || text.includes('hour')) return Math.round(number * 60);
+  if (text.includes('half')) return 240;
+  if (text.includes('full')) return 480;
+  return Math.round(number * 60);
 }
+
+/** When a job finishes; '' without a start time or a duration. */
 export function jobEnd(job: Job | null | undefined): string {
-  return job?.time ?? '';
+  const minutes = durToMins(job?.duration);
+  return job?.time && minutes ? addMins(job.time, minutes) : '';
 }
+
+/** '14:05' as '2:05pm'; text that isn't a time stays as it is. */
 export function fmtTime(time: string | undefined): string {
-  return time ?? '';
+  const [, hours, minutes] = /^(\d+):([^:]*)/.exec(time ?? '') ?? [];
+  if (hours === undefined) return time ?? '';
+  return `${Number(hours) % 12 || 12}:${minutes}${Number(hours) < 12 ? 'am' : 'pm'}`;
 }
+
+/** '2026-02-03' as 'Tue 3 Feb 2026'. */
 export function fmtDate(day: string | undefined): string {
-  return day ?? '-';
+  if (!day) return '-';
+  const date = midnight(day);
+  if (Number.isNaN(date.getTime())) return day;
+  return `${DY[date.getDay()]} ${date.getDate()} ${MO[date.getMonth()]} ${date.getFullYear()}`;
 }
+
+/** '2026-02-03' as '03/02/2026'. */
 export function fmtShort(day: string | undefined): string {
-  return day ?? '';
+  return _localDay(day).split('-').toReversed().join('/');
 }
+
+/** The one rule that places jobs on days; which statuses to show is up to the caller. */
 export function jobOccursOnDay(
   job: Job | null | undefined,
   day: string,
   today = todayStr(),
 ): boolean {
-  return job?.date === day && today !== '';
+  if (!job?.date || !day) return false;
+  const { date, dateTo } = job;
+  // Open-ended work rolls along with today, so that it never drops off the schedule.
+  if (job.ongoing && !dateTo) return day === (date > today ? date : today);
+  if ((job.ongoing || job.multiDay) && dateTo) return date <= day && day <= dateTo;
+  return day === date;
 }
+
+/** A quote whose site visit is still ahead: once the quote is sent, the visit has been made. */
 export function isScheduledVisit(doc: Doc): boolean {
-  return !!doc.visitDate;
-}
-/** The local calendar day that a day or timestamp text falls on. */
-export function _localDay(value: string | undefined): string {
-  return value ?? '';
+  return doc.type === 'quote' && !!doc.visitDate && (!doc.status || doc.status === 'draft');
 }

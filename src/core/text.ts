@@ -1,16 +1,65 @@
+import { toCents, toNumber } from './numbers';
+
+const AMOUNT = new Intl.NumberFormat('en-AU', {
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 2,
+});
+
+/** An amount with thousands separators and two decimals; callers put the '$' in front. */
 export function fmtMoney(amount: unknown): string {
-  return String(amount);
+  return AMOUNT.format(toCents(toNumber(amount)));
 }
+
 /** For markup written as text (e-mails, print): templates escape by themselves. */
 export function esc(value: unknown): string {
-  return String(value);
+  if (!value) return '';
+  return String(value)
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;');
 }
+
+/** What was typed without its minus signs; a half-typed number such as '12.' stays as it is. */
 export function posNum(value: string | null | undefined): string {
-  return value ?? '';
+  return (value ?? '').replaceAll('-', '');
 }
+
+/** The part of an address before its first comma: where to go, without suburb and postcode. */
+export function streetOf(address: string | undefined): string {
+  return (address ?? '').split(',', 1)[0].trim();
+}
+
+/** An Australian phone number inside free text, however it is spaced. */
+export const PHONE_NUMBER = /(?:0|\+?61[\s().-]*)[23478](?:[\s().-]*\d){8}/;
+
+/** The first Australian phone number in a contact text, ready to dial. */
 export function auContactNumber(text: string | undefined): string {
-  return text ?? '';
+  const number = PHONE_NUMBER.exec(text ?? '')?.[0].replace(/[^\d+]/g, '') ?? '';
+  return number.startsWith('61') ? `+${number}` : number;
 }
+
+/** The person in a contact text such as 'Jo Nguyen 0412 345 678 (tenant)'; '' when it isn't plain. */
 export function contactPersonName(text: string | undefined): string {
-  return text ?? '';
+  const name = (text ?? '')
+    .replace(PHONE_NUMBER, ' ')
+    .replace(/\([^)]*\)/g, ' ')
+    .replace(/[^\p{L}\p{M} .'’-]/gu, ' ')
+    .replace(/ +/g, ' ')
+    .replace(/^[ .-]+|[ .-]+$/g, '');
+  return name.length <= 30 && name.split(' ').length <= 3 ? name : '';
+}
+
+/** The object that a stored JSON text holds; null for a list, anything else and unreadable text. */
+export function parseObject(text: string | null): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(text ?? '');
+    return isObject(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+export function isObject(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -69,6 +69,8 @@ export interface Photo {
   publicId?: string;
   /** Older entries hold the image itself as a data address. */
   data?: string;
+  /** Id of the crew member who took the photo. */
+  _by?: string;
 }
 
 export interface Payment {
@@ -147,17 +149,23 @@ export type JobStatus =
   | 'cancelled'
   | 'quote-pending';
 
+export type SeriesFrequency = 'weekday' | '7' | '14' | '21' | '28' | 'monthly';
+
 export interface Job extends StoredRecord {
   status?: JobStatus;
+  /** First day of the work. */
   date?: string;
   /** Last day of multi-day work; missing on ongoing work that is still open-ended. */
-  dateTo?: string;
+  dateTo?: string | null;
+  /** Missing on work orders that nobody has given a time yet. */
   time?: string;
+  /** A label such as '1.5 hr' or 'Half day'; read it with `durToMins`. */
   duration?: string;
   ongoing?: boolean;
   multiDay?: boolean;
   customerId?: string | null;
-  customerName?: string;
+  /** The name as it was typed; null when the saved customer's counts. */
+  customerName?: string | null;
   custEmail?: string;
   phone?: string;
   address?: string;
@@ -166,13 +174,43 @@ export interface Job extends StoredRecord {
   type?: string;
   notes?: string;
   price?: Amount;
+  /** When it was first completed, as a UTC timestamp. */
+  doneAt?: string;
+  /** Extra work that is billed on top of the price. */
   lineItems?: LineItem[];
   photos?: Photo[];
+  /** The text of the e-mail that the job was made from. */
   sourceEmail?: string;
+  /** Id of the crew member who does the job; empty for the owner. */
   assignedTo?: string;
-  railRepairId?: string;
-  completedAt?: string;
+
+  /** Shared by all jobs of a recurring series. */
   seriesId?: string;
+  seriesFreq?: SeriesFrequency;
+  /** Day of the first job of the series. */
+  seriesStart?: string;
+  seriesHidden?: boolean;
+  /** This job has had its successor: a series moves on once per job. */
+  seriesAdvanced?: boolean;
+  /** Later jobs of the series go to the same crew member. */
+  seriesAssignAll?: boolean;
+
+  /** The property manager's repair that the job reports its status to, and the work order's head. */
+  railRepairId?: string;
+  railWorkOrderNo?: string;
+  railAgency?: string;
+  railLoggedBy?: string;
+  /** Delivery receipt of the last send to the crew member's phone. */
+  railSentSeq?: number | null;
+  railSentAt?: number;
+  railSentConn?: string;
+
+  lat?: number;
+  lng?: number;
+  /** The address that the coordinates belong to. */
+  geoKey?: string;
+  googlePlaceId?: string;
+  googleGeoKey?: string;
 }
 
 export interface SavedItem extends StoredRecord {
@@ -182,8 +220,22 @@ export interface SavedItem extends StoredRecord {
   qty?: Amount;
 }
 
+/** An e-mail to a customer. A document isn't kept with it: its PDF and its text are built again. */
 export interface SentLogEntry extends StoredRecord {
-  at?: string;
+  /** Id of the document; of a plain message 'msg_' and its time. */
+  docId: string;
+  docNumber: string;
+  docType: DocType | 'message' | '';
+  jobId: string;
+  /** The customer's name. */
+  cust: string;
+  to: string;
+  subject: string;
+  /** `failed` when the e-mail had to be handed over to another app. */
+  status: 'sent' | 'failed';
+  at: string;
+  /** The text of a plain message. */
+  body: string;
 }
 
 export interface InboxLead extends StoredRecord {
@@ -198,11 +250,29 @@ export interface Expense extends StoredRecord {
   subAddr?: string;
   date?: string;
   note?: string;
+  receiptUrl?: string | null;
+  /** Id of the receipt in the photo queue until it is uploaded. */
+  receiptPending?: string | null;
 }
 
 export interface Trip extends StoredRecord {
   date?: string;
   status?: string;
+  /** Set on a trip that was planned ahead: `booked` until it has been driven. */
+  scheduled?: boolean;
+  time?: string;
+  duration?: string;
+  /** Short labels; the whole addresses stand beside them. */
+  from?: string;
+  fromFull?: string;
+  to?: string;
+  toFull?: string;
+  purpose?: string;
+  km?: number;
+  tripType?: 'work' | 'personal';
+  /** Logged from a job, a site visit or a planned trip, not typed in. */
+  cardLogged?: boolean;
+  seriesId?: string;
 }
 
 export interface Todo extends StoredRecord {
@@ -233,6 +303,10 @@ export interface TimeEntry extends StoredRecord {
 
 export interface CrewMember extends StoredRecord {
   name?: string;
+  /** The link to the member's phone. */
+  connectionId?: string;
+  /** Set when the member has left the crew. */
+  removedAt?: string | number | null;
 }
 
 export interface StoppedSeries extends StoredRecord {}

@@ -1,0 +1,11 @@
+const PAYMENT_LABELS: Record<string, string> = {
+  cash: 'Cash',
+  transfer: 'Bank transfer',
+  tap: 'Card (tap)',
+  stripe: 'Card',
+};
+
+/** How a payment was made, as documents and lists show it. */
+export function paymentLabel(method: string | undefined): string {
+  return PAYMENT_LABELS[method ?? ''] ?? 'Payment';
+}

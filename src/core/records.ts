@@ -1,0 +1,72 @@
+import type { StoredRecord } from './types';
+
+/**
+ * New record ids: the prefix and consecutive milliseconds from now on, moved past every id that a
+ * record of the list holds already, as after an import of more rows than milliseconds have passed.
+ */
+export function freshIds(
+  prefix: string,
+  count: number,
+  records: readonly StoredRecord[],
+  now = Date.now(),
+): string[] {
+  const taken = new Set(records.map((record) => record.id));
+  let first = now;
+  for (let next = first; next < first + count; next++) {
+    if (taken.has(`${prefix}${next}`)) first = next + 1;
+  }
+  return Array.from({ length: count }, (_, place) => `${prefix}${first + place}`);
+}
+
+export function freshId(prefix: string, records: readonly StoredRecord[]): string {
+  return freshIds(prefix, 1, records)[0];
+}
+
+/** The list with the record in the place of the one that has its id, else at the end. */
+export function withRecord<T extends StoredRecord>(records: readonly T[], record: T): T[] {
+  const place = records.findIndex((candidate) => candidate.id === record.id);
+  return place < 0 ? [...records, record] : records.with(place, record);
+}
+
+/**
+ * The record that an edit form saves: only what the form changed since it opened, on the record as
+ * it is stored by now, so that it never undoes what a pull has changed meanwhile. A record that was
+ * deleted meanwhile comes back.
+ */
+export function editedRecord<T extends StoredRecord, F extends object>(
+  records: readonly T[],
+  opened: T,
+  fieldsBefore: Partial<F>,
+  fieldsNow: F,
+): T {
+  const stored = records.find((record) => record.id === opened.id) ?? opened;
+  const changed = (Object.entries(fieldsNow) as [keyof F, unknown][]).filter(
+    ([field, value]) => value !== fieldsBefore[field],
+  );
+  return { ...stored, ...Object.fromEntries(changed) };
+}
+
+/**
+ * The list of a record that an edit form saves: what the form added and removed since it opened,
+ * done to the list as it is stored by now. Lines and photos also arrive from crew phones, payments
+ * and uploads while a form is open.
+ */
+export function editedList<T>(
+  stored: readonly T[],
+  before: readonly T[],
+  now: readonly T[],
+  key: (item: T) => string,
+): T[] {
+  const removed = without(before, now, key);
+  return [...without(stored, removed, key), ...without(now, before, key)];
+}
+
+/** Each of the others takes away one item with its key. */
+function without<T>(items: readonly T[], others: readonly T[], key: (item: T) => string): T[] {
+  const taken = others.map(key);
+  return items.filter((item) => {
+    const place = taken.indexOf(key(item));
+    if (place >= 0) taken.splice(place, 1);
+    return place < 0;
+  });
+}
