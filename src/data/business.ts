@@ -1,6 +1,7 @@
 import type { BusinessSettings, Coordinates } from '#core/types';
 
-function defaults(): BusinessSettings {
+/** What a business has before it sets anything. */
+export function businessDefaults(): BusinessSettings {
   return {
     name: '',
     abn: '',
@@ -41,7 +42,7 @@ function defaults(): BusinessSettings {
 }
 
 /** The business settings that every module reads. Change them through `setSetting`. */
-export const BIZ: BusinessSettings = defaults();
+export const BIZ: BusinessSettings = businessDefaults();
 
 /** The home base of the business. */
 export const home = { address: '', coords: null as Coordinates | null };
@@ -49,7 +50,7 @@ export const home = { address: '', coords: null as Coordinates | null };
 /** Back to the defaults, as on an account switch. */
 export function resetBusiness(): void {
   for (const field of Object.keys(BIZ)) delete (BIZ as unknown as Record<string, unknown>)[field];
-  Object.assign(BIZ, defaults());
+  Object.assign(BIZ, businessDefaults());
   home.address = '';
   home.coords = null;
 }

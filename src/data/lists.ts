@@ -14,6 +14,7 @@ import type {
   Trip,
   Vehicle,
 } from '#core/types';
+import { K, load } from './store';
 
 /**
  * The record lists in memory, loaded at start and again after every pull. The feature that owns a
@@ -37,6 +38,32 @@ export const lists = {
   timeEntries: [] as TimeEntry[],
   prods: [] as SavedItem[],
 };
+
+/** The member of `K` under which each list is stored. */
+const STORED_AS = {
+  jobs: 'jobs',
+  docs: 'docs',
+  custs: 'cust',
+  ibJobs: 'ib',
+  exps: 'exp',
+  kms: 'km',
+  todos: 'todos',
+  sentLog: 'sent',
+  savedAddrs: 'savedAddr',
+  subbies: 'subbies',
+  vehicles: 'vehicles',
+  crew: 'crew',
+  timeEntries: 'times',
+  prods: 'prods',
+} as const satisfies Partial<Record<keyof typeof lists, keyof typeof K>>;
+
+/** Reads the lists as they are stored; `recurStop` is folded from its records by `loadRecurStop`. */
+export function readLists(): void {
+  for (const [name, member] of Object.entries(STORED_AS)) {
+    const stored: unknown = load(K[member]);
+    Object.assign(lists, { [name]: Array.isArray(stored) ? stored : [] });
+  }
+}
 
 /** Empties every list, in memory only. */
 export function emptyLists(): void {

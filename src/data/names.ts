@@ -4,3 +4,13 @@ import { lists } from './lists';
 export function cName(customerId: string | null | undefined): string | null {
   return lists.custs.find((customer) => customer.id === customerId)?.name ?? null;
 }
+
+interface ForCustomer {
+  customerId?: string | null;
+  customerName?: string | null;
+}
+
+/** Whom a record is for: the name as it was typed, else the saved customer's, else ''. */
+export function customerOf({ customerId, customerName }: ForCustomer): string {
+  return customerName || cName(customerId) || '';
+}

@@ -1,4 +1,16 @@
+import { guarded } from '#core/guard';
+import { isObject, parseObject } from '#core/text';
 import type { BusinessSettings, Coordinates, StoredRecord } from '#core/types';
+import { BIZ, businessDefaults, home } from './business';
+import { SB_ENABLED } from './mode';
+import { readText, writeText } from './storage';
+import { _hasId, dk, K, load, save } from './store';
+import { sbSync } from './sync';
+
+/**
+ * The business settings are a short synced list of group records, so that two people who change
+ * different groups on different devices never overwrite each other. In memory they are `BIZ`.
+ */
 
 export type SettingsPatch = Partial<BusinessSettings> & {
   homeAddr?: string;
@@ -18,17 +30,158 @@ export const settingsHooks = {
   changed: (): void => {},
 };
 
+/** What `BIZ` takes from a stored value; undefined leaves what is in memory. */
+type Taken = (stored: unknown) => unknown;
+
+/** Empty text counts: bank details that were cleared on another device must go here, too. */
+const stored: Taken = (value) => value ?? undefined;
+const filled: Taken = (value) => value || undefined;
+const list: Taken = (value) => (Array.isArray(value) ? value : undefined);
+const object: Taken = (value) => (isObject(value) ? value : undefined);
+const days: Taken = (value) => (value ? parseInt(String(value), 10) || 7 : undefined);
+const reminders: Taken = (value) =>
+  isObject(value) ? { ...businessDefaults().notify, ...value } : undefined;
+
+/** The group of each field and how it reaches `BIZ`; a field that isn't here goes into `misc`. */
+const SETTING_FIELDS: Record<string, [group: string, taken?: Taken]> = {
+  // A business always has one.
+  name: ['biz', filled],
+  abn: ['biz', stored],
+  phone: ['biz', stored],
+  email: ['biz', stored],
+  bccEmail: ['biz', stored],
+  fwdEmails: ['biz', list],
+  web: ['biz', stored],
+  ig: ['biz', stored],
+  review: ['biz', stored],
+  // In memory it may be a picture that was chosen and not saved yet.
+  logo: ['biz', filled],
+  trade: ['biz', stored],
+  licences: ['biz', list],
+  handle: ['biz', stored],
+
+  bank: ['money', stored],
+  bsb: ['money', stored],
+  acc: ['money', stored],
+  accName: ['money', stored],
+  payid: ['money', stored],
+  stripeAccountId: ['money', stored],
+  // In memory it may be what the payment provider has just answered.
+  stripeChargesEnabled: ['money', filled],
+
+  gstRegistered: ['tax', stored],
+  accountingMethod: ['tax', stored],
+
+  defaultPaymentDays: ['defaults', days],
+  defaultNotes: ['defaults', stored],
+  autoReminders: ['defaults', stored],
+  autoXero: ['defaults', stored],
+
+  notify: ['notify', reminders],
+
+  workHours: ['schedule', object],
+
+  homeAddr: ['ops'],
+  homeCoords: ['ops'],
+  kmEnabled: ['ops', stored],
+  timerEnabled: ['ops', stored],
+};
+
+/** What every record carries beside its settings. */
+const RECORD_FIELDS = ['id', '_u', '_by', '_log'];
+/** Never stored as settings: coach marks are per person and device. */
+const SETTING_DROP = ['coachSeen', ...RECORD_FIELDS];
+
+/** The single settings object of older versions, as last seen: what no group holds comes from it. */
+export const SETTINGS_LEGACY_KEY = 'vlm_settings_legacy';
+/** The coach marks that the older object carried. */
+export const SETTINGS_COACH_KEY = 'vlm_coach_seen';
+
+/** The stamp of a migrated group: it loses every merge against a real edit. */
+const MIGRATED_U = 1;
+
+/** This run turned an older settings object into groups, and no pull has come since. */
+let _settingsMigrated = false;
+
 /** The only writer of business settings. */
 export function setSetting(patch: SettingsPatch): void {
-  void patch;
+  _migrateSettings();
+  const groups = withFields(_settingsArr(), patch);
+  if (!groups) return;
+  save(K.settings, groups);
+  loadSettings();
+  guarded('settings changed', () => settingsHooks.changed());
 }
 
-export function loadSettings(): void {}
+/** Takes the stored settings into `BIZ` and `home`. */
+export function loadSettings(): void {
+  _migrateSettings();
+  const flat = _settingsFlat();
+  for (const [field, [, taken]] of Object.entries(SETTING_FIELDS)) {
+    const value = taken?.(flat[field]);
+    if (value !== undefined) Object.assign(BIZ, { [field]: value });
+  }
+  if (flat.homeAddr) home.address = String(flat.homeAddr);
+  if (isObject(flat.homeCoords)) home.coords = flat.homeCoords as unknown as Coordinates;
+  BIZ.coachSeen = guarded('coach marks', () => settingsHooks.coachSeen()) ?? BIZ.coachSeen;
+}
 
+/** All settings as one object: the groups over the older object. */
 export function _settingsFlat(): Record<string, unknown> {
-  return {};
+  const older = parseObject(readText(dk(SETTINGS_LEGACY_KEY)));
+  const flat: Record<string, unknown> = Object.assign({}, older, ..._settingsArr());
+  for (const field of RECORD_FIELDS) delete flat[field];
+  return flat;
 }
 
+/** The stored groups; none when what is stored is no list. */
+export function _settingsArr(): SettingsGroup[] {
+  const groups = load<SettingsGroup>(K.settings);
+  return Array.isArray(groups) ? groups.filter(_hasId) : [];
+}
+
+export function _settingGroupOf(field: string): string {
+  return SETTING_FIELDS[field]?.[0] ?? 'misc';
+}
+
+/** The groups with the fields written into them; null when there is nothing to write. */
+function withFields(groups: SettingsGroup[], fields: object): SettingsGroup[] | null {
+  const byId = new Map<string, SettingsGroup>();
+  for (const group of groups) byId.set(group.id, { ...byId.get(group.id), ...group });
+  let written = false;
+  for (const [field, value] of Object.entries(fields)) {
+    if (value === undefined || SETTING_DROP.includes(field)) continue;
+    const id = _settingGroupOf(field);
+    byId.set(id, { ...byId.get(id), id, [field]: value });
+    written = true;
+  }
+  return written ? [...byId.values()] : null;
+}
+
+/**
+ * Turns the single settings object of older versions into groups, once. The groups are complete
+ * before anything is written, and storage keeps all writes of a turn or none, so a failure on the
+ * way loses nothing. Nothing is stamped or queued: the backend may hold newer groups already.
+ */
+export function _migrateSettings(): boolean {
+  const older = parseObject(readText(dk(K.settings)));
+  if (!older) return false;
+  const groups = withFields([], older) ?? [];
+  writeText(dk(SETTINGS_LEGACY_KEY), JSON.stringify(older));
+  if (isObject(older.coachSeen)) {
+    writeText(dk(SETTINGS_COACH_KEY), JSON.stringify(older.coachSeen));
+  }
+  writeText(dk(K.settings), JSON.stringify(groups.map((group) => ({ ...group, _u: MIGRATED_U }))));
+  _settingsMigrated = true;
+  return true;
+}
+
+/** Sync calls this when a pull has merged rows; `sawGroups` when settings groups were among them. */
 export function settingsAfterPull(sawGroups: boolean): void {
-  void sawGroups;
+  loadSettings();
+  guarded('settings changed', () => settingsHooks.changed());
+  if (!_settingsMigrated) return;
+  _settingsMigrated = false;
+  // Groups from the backend mean that another device migrated first: its groups stand.
+  if (!sawGroups && SB_ENABLED) sbSync(K.settings, _settingsArr());
 }

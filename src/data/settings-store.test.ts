@@ -1,0 +1,134 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { BIZ, home, resetBusiness } from './business';
+import {
+  _settingsArr,
+  _settingsFlat,
+  loadSettings,
+  setSetting,
+  settingsAfterPull,
+  settingsHooks,
+} from './settings-store';
+import { readText, removeKey, storedKeys, writeText } from './storage';
+import { K } from './store';
+import { sbSync } from './sync';
+
+vi.mock('./sync', async (original) => ({
+  ...(await original<typeof import('./sync')>()),
+  sbSync: vi.fn(),
+}));
+
+/** What a device holds that last ran a version with a single settings object. */
+const OLDER = {
+  id: 'settings',
+  _u: 1700000000000,
+  name: 'Jo’s Plumbing',
+  bank: 'Big Bank',
+  gstRegistered: true,
+  defaultPaymentDays: '14',
+  notify: { on: false },
+  homeAddr: '1 Long St',
+  someday: 'kept',
+  coachSeen: { week: 1 },
+};
+
+beforeEach(() => {
+  settingsAfterPull(true);
+  for (const key of storedKeys()) removeKey(key);
+  resetBusiness();
+  vi.mocked(sbSync).mockClear();
+});
+
+function group(id: string) {
+  return _settingsArr().find((record) => record.id === id);
+}
+
+test('a change goes into its own group and leaves the others as they were', () => {
+  setSetting({ name: 'Jo', bank: 'Big Bank' });
+  const { _u } = group('money')!;
+  vi.useFakeTimers({ now: Date.now() + 1000 });
+  setSetting({ name: 'Jo’s Plumbing', bank: 'Big Bank', unheardOf: 1 });
+  vi.useRealTimers();
+
+  expect(group('money')).toMatchObject({ bank: 'Big Bank', _u });
+  expect(group('biz')!._u).toBeGreaterThan(_u!);
+  expect(group('misc')).toMatchObject({ unheardOf: 1 });
+  expect(BIZ).toMatchObject({ name: 'Jo’s Plumbing', bank: 'Big Bank' });
+  expect(BIZ).not.toHaveProperty('unheardOf');
+});
+
+test('coach marks and what belongs to the record itself are no settings', () => {
+  setSetting({ coachSeen: { week: 1 }, id: 'biz', _by: 'somebody' });
+  expect(readText(K.settings)).toBeNull();
+});
+
+test('stored values reach the business by their own rules', () => {
+  setSetting({ name: 'Jo', payid: 'jo@example.com', workHours: {}, defaultPaymentDays: 14 });
+  // As a pull brings them from another device.
+  const pulled = [
+    { id: 'biz', name: '', licences: 'none' },
+    { id: 'money', payid: '' },
+    { id: 'defaults', defaultPaymentDays: 'abc' },
+    { id: 'notify', notify: { on: false } },
+    { id: 'ops', kmEnabled: false, homeAddr: '1 Long St', homeCoords: { lat: -27, lng: 153 } },
+    null,
+  ];
+  writeText(K.settings, JSON.stringify(pulled));
+  loadSettings();
+  expect(BIZ).toMatchObject({
+    name: 'Jo',
+    licences: [],
+    payid: '',
+    defaultPaymentDays: 7,
+    kmEnabled: false,
+    notify: { on: false, jobReminder: true, jobLeadMin: 30, lookahead: true },
+  });
+  expect(home).toEqual({ address: '1 Long St', coords: { lat: -27, lng: 153 } });
+});
+
+test('a failing coach-mark hook leaves the settings in force', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const hook = vi.spyOn(settingsHooks, 'coachSeen').mockImplementation(() => {
+    throw new Error('unreadable');
+  });
+  setSetting({ name: 'Jo' });
+  expect(BIZ.name).toBe('Jo');
+  hook.mockRestore();
+  warn.mockRestore();
+});
+
+test('the older single object becomes groups that lose every merge, and nothing is lost', () => {
+  writeText(K.settings, JSON.stringify(OLDER));
+  // A change that comes before anything else has looked at the settings.
+  setSetting({ bank: 'Small Bank' });
+
+  expect(BIZ).toMatchObject({ name: 'Jo’s Plumbing', bank: 'Small Bank', defaultPaymentDays: 14 });
+  expect(home.address).toBe('1 Long St');
+  expect(group('biz')).toEqual({ id: 'biz', _u: 1, name: 'Jo’s Plumbing' });
+  expect(group('misc')).toEqual({ id: 'misc', _u: 1, someday: 'kept' });
+  expect(group('money')!._u).toBeGreaterThan(1);
+  expect(JSON.parse(readText('vlm_settings_legacy')!)).toEqual(OLDER);
+  expect(JSON.parse(readText('vlm_coach_seen')!)).toEqual({ week: 1 });
+});
+
+test('what only the older object holds still counts, until a group says otherwise', () => {
+  writeText('vlm_settings_legacy', JSON.stringify(OLDER));
+  setSetting({ phone: '0400 000 000', bank: '' });
+  expect(_settingsFlat()).toMatchObject({ name: 'Jo’s Plumbing', phone: '0400 000 000', bank: '' });
+});
+
+test('migrated groups go up once, and only when no other device was first', () => {
+  const migrate = () => {
+    writeText(K.settings, JSON.stringify(OLDER));
+    loadSettings();
+    expect(sbSync).not.toHaveBeenCalled();
+  };
+  migrate();
+  settingsAfterPull(true);
+  settingsAfterPull(false);
+  expect(sbSync).not.toHaveBeenCalled();
+
+  migrate();
+  settingsAfterPull(false);
+  settingsAfterPull(false);
+  expect(vi.mocked(sbSync).mock.calls).toEqual([[K.settings, _settingsArr()]]);
+});

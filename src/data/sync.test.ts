@@ -1,0 +1,329 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { toast } from '#ui/message-bar';
+import { storeSession } from './backend-client';
+import { FakeBackend } from './fake-backend';
+import { _sbPulled, setDemoMode, setPushGate } from './mode';
+import { OWNER_TAG_KEY, setSession } from './session';
+import { readText, removeKey, storedKeys, writeText } from './storage';
+import { K, load, save, storeList } from './store';
+import {
+  drainOutbox,
+  flushOutbox,
+  forgetSyncState,
+  pullOnce,
+  sbDeleteRecord,
+  sbPullAll,
+  sbSync,
+  syncHooks,
+  unsentCount,
+} from './sync';
+
+vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
+
+const OWNER = '11111111-1111-4111-8111-111111111111';
+const OTHER = '22222222-2222-4222-8222-222222222222';
+
+interface Thing {
+  id: string;
+  name?: string;
+  status?: string;
+  _u?: number;
+}
+
+let backend: FakeBackend;
+
+function signIn(role?: 'office' | 'supervisor', owner = OWNER): void {
+  const user = role
+    ? { id: 'member', app_metadata: { sup_owner: owner, sup_role: role } }
+    : { id: owner };
+  storeSession({ access_token: 'token', user });
+}
+
+/** A device that has met its business before, with nothing left to do. */
+function settledDevice(): void {
+  signIn();
+  writeText(OWNER_TAG_KEY, OWNER);
+  writeText(`quorvel_v2_reconciled_${OWNER}`, '1');
+  setPushGate(true);
+}
+
+function uploaded(): string[] {
+  return backend.uploads
+    .flat()
+    .map((row) => `${row.type} ${row.record_id}${row.deleted ? ' gone' : ''}`);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 1, 3, 9) });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  backend = new FakeBackend();
+  vi.stubGlobal('fetch', backend.fetch);
+  vi.stubGlobal('window', new EventTarget());
+  settledDevice();
+});
+
+afterEach(async () => {
+  setSession(null);
+  setDemoMode(false);
+  await vi.runAllTimersAsync();
+  for (const key of storedKeys()) removeKey(key);
+  syncHooks.rowsArrived = () => {};
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+});
+
+/** Lets everything that waits on the network, but no timer, run. */
+async function settle(): Promise<void> {
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+function names(key: string): (string | undefined)[] {
+  return load<Thing>(key).map((thing) => thing.name);
+}
+
+test('a change reaches the backend in its latest version, whenever it was made', async () => {
+  let answer = () => {};
+  backend.hold = new Promise((resolve) => (answer = resolve));
+  const job: Thing = { id: 'j1', name: 'first' };
+  save(K.jobs, [job]);
+  // Within the same millisecond, while the first version is on its way.
+  job.name = 'second';
+  save(K.jobs, [job]);
+  answer();
+  await settle();
+  expect(unsentCount(OWNER)).toBe(1);
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(backend.rows).toMatchObject([{ record_id: 'j1', payload: { name: 'second' } }]);
+  expect(unsentCount(OWNER)).toBe(0);
+});
+
+test('offline changes wait, one entry a record, and go up at once when the network returns', async () => {
+  backend.trouble = 'offline';
+  save(K.cust, [{ id: 'c1', name: 'Jo' }, { id: 'c2' }]);
+  save(K.cust, [{ id: 'c1', name: 'Joe' }, { id: 'c2' }]);
+  storeList(K.cust, [{ id: 'c1', name: 'Joe' }]);
+  sbDeleteRecord(K.cust, 'c2');
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(unsentCount(OWNER)).toBe(2);
+  // 5 retries after 1.5 s each, then ever fewer: a dead backend isn't hammered.
+  const tries = backend.uploads.length;
+  expect(tries).toBeGreaterThan(6);
+  expect(tries).toBeLessThan(16);
+
+  backend.trouble = null;
+  window.dispatchEvent(new Event('online'));
+  await settle();
+  expect(uploaded().slice(-2)).toEqual(['cust c1', 'cust c2 gone']);
+  expect(unsentCount(OWNER)).toBe(0);
+});
+
+test('a large import goes up whole, in requests of at most 500 rows', async () => {
+  const records = Array.from({ length: 2600 }, (_, place) => ({ id: `e${place}` }));
+  backend.trouble = 500;
+  save(K.exp, records);
+  await settle();
+  expect(unsentCount(OWNER)).toBe(2600);
+
+  backend.trouble = null;
+  backend.uploads = [];
+  expect(await finished(drainOutbox(60_000))).toBe(0);
+  expect(backend.uploads.map((rows) => rows.length)).toEqual([500, 500, 500, 500, 500, 100]);
+  expect(backend.rows).toHaveLength(2600);
+});
+
+test('draining ends when its time is over and tells what is left', async () => {
+  backend.trouble = 'offline';
+  save(K.todos, [{ id: 't1' }, { id: 't2' }]);
+  expect(await finished(drainOutbox(3000))).toBe(2);
+});
+
+async function finished<T>(promise: Promise<T>): Promise<T> {
+  await vi.advanceTimersByTimeAsync(60_000);
+  return promise;
+}
+
+test('what may be queued depends on who is, or last was, signed in', async () => {
+  const queuedBy = (prepare: () => void): number => {
+    removeKey(`quorvel_outbox_${OWNER}`);
+    prepare();
+    sbSync(K.exp, [{ id: 'e1' }]);
+    sbSync(K.jobs, [{ id: 'j1' }]);
+    sbDeleteRecord(K.exp, 'e2');
+    return unsentCount(OWNER);
+  };
+  setPushGate(false);
+  expect(queuedBy(() => signIn())).toBe(3);
+  expect(queuedBy(() => setSession(null))).toBe(3);
+  expect(queuedBy(() => signIn('office'))).toBe(3);
+  expect(queuedBy(() => signIn('supervisor'))).toBe(1);
+  expect(queuedBy(() => setSession(null))).toBe(1);
+  expect(queuedBy(() => setDemoMode(true))).toBe(0);
+  setDemoMode(false);
+  expect(queuedBy(() => removeKey(OWNER_TAG_KEY))).toBe(0);
+});
+
+test('changes that only the owner may send wait for the owner and hold up nobody', async () => {
+  setPushGate(false);
+  save(K.exp, [{ id: 'e1' }]);
+  save(K.jobs, [{ id: 'j1' }]);
+  setPushGate(true);
+  signIn('supervisor');
+  await flushOutbox();
+  expect(uploaded()).toEqual(['jobs j1']);
+  signIn();
+  await flushOutbox();
+  expect(uploaded()).toEqual(['jobs j1', 'exp e1']);
+});
+
+test('another business than the one on the device syncs nothing and says so once', async () => {
+  const drifted = vi.fn();
+  syncHooks.ownerDrifted = drifted;
+  signIn(undefined, OTHER);
+  save(K.jobs, [{ id: 'j1' }]);
+  expect(await pullOnce()).toBe(false);
+  expect(unsentCount(OTHER) + unsentCount(OWNER) + backend.pagesRead).toBe(0);
+  expect(drifted).toHaveBeenCalledTimes(1);
+  expect(toast).toHaveBeenCalledWith('Your access to this business changed — please log in again');
+});
+
+test('a pull reads every row once, even where many share a time across pages', async () => {
+  backend.write(
+    Array.from({ length: 2500 }, (_, place) => ({
+      user_id: OWNER,
+      type: place % 2 ? 'jobs' : 'kind_of_a_later_version',
+      record_id: `r${place}`,
+      payload: { id: `r${place}` },
+      deleted: false,
+      updated_at: '',
+    })),
+  );
+  expect(await pullOnce()).toBe(true);
+  expect(backend.pagesRead).toBe(3);
+  expect(load(K.jobs)).toHaveLength(1250);
+  expect(load('vlm_kind_of_a_later_version')).toHaveLength(1250);
+  // The next one asks only for what came after.
+  expect(await pullOnce()).toBe(true);
+  expect(backend.pagesRead).toBe(4);
+});
+
+test('a merge keeps newer local changes, paid invoices and records without an id', async () => {
+  backend.trouble = 'offline';
+  storeList(K.docs, [
+    { name: 'no id' },
+    { id: 'newer here', name: 'here', _u: 9 },
+    { id: 'newer there', name: 'here', _u: 1 },
+    { id: 'paid here', name: 'here', status: 'paid', _u: 1 },
+    { id: 'paid there', name: 'here', _u: 9 },
+  ]);
+  for (const id of ['newer here', 'newer there', 'paid here', 'new']) {
+    backend.put('docs', { id, name: 'there', _u: 5 } as Thing);
+  }
+  backend.put('docs', { id: 'paid there', name: 'there', status: 'paid', _u: 5 } as Thing);
+  backend.trouble = null;
+  await pullOnce();
+  expect(names(K.docs)).toEqual(['no id', 'here', 'there', 'here', 'there', 'there']);
+});
+
+test('deletes from elsewhere spare what was edited after them; deletes from here hold', async () => {
+  storeList(K.jobs, [{ id: 'a', _u: 1 }, { id: 'b', _u: 9 }, { id: 'c' }]);
+  for (const id of ['a', 'b', 'c']) backend.put('jobs', { id, _u: 5 }, true);
+  // Deleted here while the pull that still brings it was on its way.
+  backend.put('jobs', { id: 'd', _u: 5 });
+  const pulled = pullOnce();
+  sbDeleteRecord(K.jobs, 'd');
+  await pulled;
+  expect(load(K.jobs)).toEqual([{ id: 'b', _u: 9 }]);
+  await settle();
+  expect(uploaded()).toEqual(['jobs d gone']);
+});
+
+test('the old single settings record is parked and never joins the groups', async () => {
+  const arrived = vi.fn();
+  syncHooks.rowsArrived = arrived;
+  backend.put('settings', { id: 'settings', name: 'old' } as Thing);
+  await pullOnce();
+  expect(arrived).toHaveBeenLastCalledWith(false);
+  expect(load(K.settings)).toEqual([]);
+  expect(readText('vlm_settings_legacy')).toContain('old');
+  backend.put('settings', { id: 'biz' } as Thing);
+  await pullOnce();
+  expect(arrived).toHaveBeenLastCalledWith(true);
+});
+
+test('a first pull pushes what the backend lacks, once, and nothing that it has just sent', async () => {
+  forgetSyncState(OWNER);
+  storeList(K.jobs, [{ id: 'only here' }, { id: 'newer here', _u: 9 }, { id: 'same', _u: 5 }]);
+  backend.put('jobs', { id: 'newer here', _u: 5 });
+  backend.put('jobs', { id: 'same', _u: 5 });
+  backend.put('cust', { id: 'only there', _u: 5 });
+  await pullOnce();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(uploaded()).toEqual(['jobs only here', 'jobs newer here']);
+  await pullOnce();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(backend.uploads).toHaveLength(1);
+});
+
+test('a fresh device uploads nothing before its first pull, one with records goes on offline', async () => {
+  forgetSyncState(OWNER);
+  backend.trouble = 'offline';
+  expect(await pullOnce()).toBe(false);
+  save(K.settings, [{ id: 'biz', name: 'default' }]);
+  await vi.advanceTimersByTimeAsync(14_000);
+  expect([_sbPulled, backend.uploads.length]).toEqual([false, 0]);
+  backend.trouble = null;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(_sbPulled).toBe(true);
+  expect(uploaded()).toEqual(['settings biz']);
+
+  backend.trouble = 503;
+  expect(await pullOnce()).toBe(false);
+  expect(_sbPulled).toBe(true);
+});
+
+test('a repaint that throws fails the pull but not the next one', async () => {
+  backend.put('jobs', { id: 'j1' } as Thing);
+  syncHooks.rowsArrived = () => {
+    throw new Error('no such list');
+  };
+  expect(await pullOnce()).toBe(false);
+  expect(_sbPulled).toBe(true);
+  expect(await pullOnce()).toBe(true);
+});
+
+test('records that were wiped while the cursor stayed come back whole', async () => {
+  backend.put('jobs', { id: 'j1' } as Thing);
+  await pullOnce();
+  storeList(K.jobs, []);
+  await pullOnce();
+  expect(load(K.jobs)).toHaveLength(1);
+});
+
+test('a pull that ends after the login changed touches neither records nor gate', async () => {
+  backend.put('jobs', { id: 'j1' } as Thing);
+  const changes = [
+    () => setSession(null),
+    () => setDemoMode(true),
+    () => signIn(undefined, OTHER),
+    // The same owner again, after a logout emptied the device: these rows are only the latest.
+    () => forgetSyncState(OWNER),
+  ];
+  writeText(`quorvel_sync_cursor_${OWNER}`, '2026');
+  storeList(K.cust, [{ id: 'c1' }]);
+  for (const change of changes) {
+    const pulled = pullOnce();
+    change();
+    expect(await pulled).toBe(false);
+    expect([_sbPulled, load(K.jobs).length]).toEqual([false, 0]);
+    setDemoMode(false);
+    signIn();
+  }
+});
+
+test('whoever asks for a running pull shares it', async () => {
+  const pulled = Promise.all([pullOnce(), pullOnce()]);
+  sbPullAll();
+  expect(await pulled).toEqual([true, true]);
+  expect(backend.pagesRead).toBe(1);
+});
