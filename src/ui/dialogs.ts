@@ -1,4 +1,6 @@
 /** Questions and notices that wait for an answer, over everything else. Text only, never markup. */
+import { html, nothing } from 'lit-html';
+import { paint } from './paint';
 
 export interface AskOptions {
   yes?: string;
@@ -8,10 +10,48 @@ export interface AskOptions {
 }
 
 export async function ask(text: string, options: AskOptions = {}): Promise<boolean> {
-  void [text, options];
-  return false;
+  const { yes = 'OK', no = 'Cancel', danger = false } = options;
+  return answer(text, yes, no, danger);
 }
 
 export async function tell(text: string): Promise<void> {
-  void text;
+  await answer(text, 'OK', '', false);
+}
+
+/** A native modal dialog lies over every screen, keeps the focus and gives it back by itself. */
+function answer(text: string, yes: string, no: string, danger: boolean): Promise<boolean> {
+  const dialog = document.createElement('dialog');
+  dialog.className = 'ask';
+  dialog.setAttribute('aria-label', text);
+  const close = (given: string) => () => dialog.close(given);
+  // What deletes takes a deliberate choice: Enter alone must not do it.
+  paint(
+    dialog,
+    html`<p>${text}</p>
+      <div class="ask-buttons">
+        ${
+          no
+            ? html`<button type="button" class="btn" ?autofocus=${danger} @click=${close('')}>
+                ${no}
+              </button>`
+            : nothing
+        }
+        <button
+          type="button"
+          class="btn ${danger ? 'danger' : 'gold'}"
+          ?autofocus=${!danger}
+          @click=${close('yes')}
+        >
+          ${yes}
+        </button>
+      </div>`,
+  );
+  document.body.append(dialog);
+  return new Promise((resolve) => {
+    dialog.addEventListener('close', () => {
+      dialog.remove();
+      resolve(dialog.returnValue === 'yes');
+    });
+    dialog.showModal();
+  });
 }

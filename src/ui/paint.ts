@@ -20,9 +20,17 @@ export function element<T extends HTMLElement = HTMLElement>(id: string): T {
   return found as T;
 }
 
+const painted = new WeakSet<HTMLElement>();
+
 /** Paints a template into an element of the page. Nobody else calls lit's render. */
 export function paint(place: string | HTMLElement, content: Paintable): void {
-  render(content, typeof place === 'string' ? element(place) : place);
+  const target = typeof place === 'string' ? element(place) : place;
+  if (!painted.has(target)) {
+    // A fixed part may hold a first text (a screen's title), which render would leave standing.
+    target.replaceChildren();
+    painted.add(target);
+  }
+  render(content, target);
 }
 
 /** The control of a form by id: an input, a select or a text area. */

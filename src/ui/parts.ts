@@ -1,11 +1,14 @@
 /** The parts that every screen is made of. Screens that need another part add it here. */
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { ifDefined } from 'lit-html/directives/if-defined.js';
+import { ICO, type IconName } from './icons';
 import type { Paintable } from './paint';
+import { closeM, closeScreen } from './screens';
 
 export interface ScreenParts {
   id: string;
   title: Paintable;
-  /** Id for the title, where code changes it. */
+  /** Id for the title, where code changes it (with `paint`). */
   titleId?: string;
   /** In place of closing the screen when the back arrow is pressed. */
   onBack?: () => void;
@@ -19,20 +22,141 @@ export interface ScreenParts {
 
 /** A full screen (class fs-screen), hidden until openScreen. */
 export function screen(parts: ScreenParts): TemplateResult {
-  return html`<div id=${parts.id}>${parts.body}</div>`;
+  const titleId = parts.titleId ?? `${parts.id}-title`;
+  const back = parts.onBack ?? (() => closeScreen(parts.id));
+  return html`<section
+    id=${parts.id}
+    class="fs-screen"
+    role="dialog"
+    aria-labelledby=${titleId}
+    tabindex="-1"
+    data-z-base=${ifDefined(parts.zBase)}
+  >
+    <header class="fs-head">
+      <button type="button" class="btn icon quiet" aria-label="Back" @click=${back}>
+        ${ICO.back}
+      </button>
+      <h1 id=${titleId}>${parts.title}</h1>
+      ${parts.actions ?? nothing}
+    </header>
+    <div class="fs-body">${parts.body}</div>
+    ${parts.footer ? html`<footer class="fs-foot">${parts.footer}</footer>` : nothing}
+  </section>`;
 }
 
 export interface ModalParts {
   id: string;
   title: Paintable;
+  /** Id for the title, where code changes it (with `paint`). */
+  titleId?: string;
   body: Paintable;
   footer?: Paintable;
   /** 400 for modals that open over screens, 420 for those that open over these. */
   z?: number;
+  /** In place of closing the modal when its backdrop or its cross is pressed. */
   onClose?: () => void;
 }
 
 /** A dialog on a dimmed backdrop (class mo), hidden until openM. */
 export function modal(parts: ModalParts): TemplateResult {
-  return html`<div id=${parts.id}>${parts.body}</div>`;
+  const titleId = parts.titleId ?? `${parts.id}-title`;
+  const close = parts.onClose ?? (() => closeM(parts.id));
+  const onBackdrop = (event: Event) => {
+    if (event.target === event.currentTarget) close();
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') close();
+  };
+  return html`<div
+    id=${parts.id}
+    class="mo"
+    style=${ifDefined(parts.z ? `z-index: ${parts.z}` : undefined)}
+    @click=${onBackdrop}
+    @keydown=${onKey}
+  >
+    <div class="mo-box" role="dialog" aria-modal="true" aria-labelledby=${titleId} tabindex="-1">
+      <header class="mo-head">
+        <h2 id=${titleId}>${parts.title}</h2>
+        <button type="button" class="btn icon quiet" aria-label="Close" @click=${close}>
+          ${ICO.close}
+        </button>
+      </header>
+      <div class="mo-body">${parts.body}</div>
+      ${parts.footer ? html`<footer class="mo-foot">${parts.footer}</footer>` : nothing}
+    </div>
+  </div>`;
+}
+
+export interface PickFieldParts {
+  /** What the ids begin with: `<id>-btn`, and `<id>-main` and `<id>-sub` for its two lines. */
+  id: string;
+  label: string;
+  icon: IconName;
+  open: () => void;
+}
+
+/**
+ * A button in place of a field: it shows what was chosen and opens the screen to choose on.
+ * `_rpSyncBtn` of the record picker paints it.
+ */
+export function pickField({ id, label, icon, open }: PickFieldParts): TemplateResult {
+  return html`<div class="field">
+    <span class="label" id="${id}-label">${label}</span>
+    <button
+      type="button"
+      class="pick"
+      id="${id}-btn"
+      aria-labelledby="${id}-label ${id}-main ${id}-sub"
+      @click=${open}
+    >
+      ${ICO[icon]}
+      <span class="pick-main" id="${id}-main"></span>
+      <span class="pick-sub" id="${id}-sub"></span>
+    </button>
+  </div>`;
+}
+
+/** What stands in place of an empty list: what it will hold, and the way to the first entry. */
+export function emptyState(
+  icon: IconName,
+  title: string,
+  hint = '',
+  action: Paintable = nothing,
+): TemplateResult {
+  return html`<div class="empty">
+    ${ICO[icon]}
+    <p class="empty-title">${title}</p>
+    ${hint ? html`<p>${hint}</p>` : nothing} ${action}
+  </div>`;
+}
+
+/** A wait that nothing can be drawn for yet. */
+export function waiting(text = 'Loading…'): TemplateResult {
+  return html`<div class="waiting" role="status"><span class="spinner"></span>${text}</div>`;
+}
+
+/** Grey rows in place of a list that is on its way. */
+export function skeleton(rows = 3): TemplateResult {
+  return html`<div class="cards" role="status" aria-label="Loading">
+    ${Array.from({ length: rows }, () => html`<div class="card skeleton"></div>`)}
+  </div>`;
+}
+
+const STATUS_HUES: Record<string, string> = {
+  pending: 'orange',
+  confirmed: 'green',
+  done: 'gold',
+  invoiced: 'blue',
+  finalised: 'green',
+  cancelled: 'red',
+  'quote-pending': 'purple',
+  draft: 'grey',
+  sent: 'blue',
+  paid: 'green',
+  approved: 'gold',
+};
+
+/** The hue of a status badge: `class="badge ${badgeCls(job.status)}"`. */
+export function badgeCls(status: string | undefined): string {
+  return STATUS_HUES[status ?? ''] ?? 'grey';
 }

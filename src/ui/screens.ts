@@ -1,4 +1,5 @@
 /** Full screens that stack over the tabs, and modal overlays. */
+import { guarded } from '#core/guard';
 
 /** Calls that go up: filled in src/app. */
 export const screenHooks = {
@@ -17,28 +18,113 @@ export let _navSuppressed = false;
 
 export function suppressNavigation(on: boolean): void {
   _navSuppressed = on;
+  restoreNavigation();
 }
 
+/** Also after sign-in: a screen that was opened from the sign-in page has hidden it. */
+function restoreNavigation(): void {
+  const navigation = _navEl();
+  if (navigation && !_screenStack.length && !_navSuppressed) navigation.hidden = false;
+}
+
+/** What had the focus before a screen or modal opened: it goes back there on close. */
+const focusBefore = new Map<string, Element | null>();
+
 export function openScreen(id: string): void {
-  void id;
+  if (guarded('openScreen allowed', () => screenHooks.allowed(id)) === false) return;
+  const screen = document.getElementById(id);
+  if (!screen) return;
+
+  // `depth` lets a back gesture leave the entries of closed screens behind in one step.
+  const depth = Number(history.state?.depth ?? 0) + 1;
+  history.pushState({ screen: id, depth }, '');
+  const navigation = _navEl();
+  if (navigation) navigation.hidden = true;
+
+  takeFocus(id, screen);
+  screen.style.display = 'flex';
+  screen.getBoundingClientRect(); // Lays it out off the screen first, so that it slides in.
+  screen.classList.add('open');
+  screen.scrollTop = 0;
+  const body = screen.querySelector('.fs-body');
+  if (body) body.scrollTop = 0;
+
+  _screenStack.push(id);
+  const floor = Number.parseInt(screen.dataset.zBase ?? '', 10) || 300;
+  screen.style.zIndex = String(floor + _screenStack.length);
+  screen.focus({ preventScroll: true });
+  markPage();
+  guarded('screen opened', () => screenHooks.opened(id));
 }
 
 export function closeScreen(id: string): void {
-  void id;
+  const screen = document.getElementById(id);
+  if (!screen) return;
+  screen.style.display = '';
+  screen.style.zIndex = '';
+  screen.classList.remove('open', 'closing');
+
+  const others = _screenStack.filter((open) => open !== id);
+  _screenStack.splice(0, _screenStack.length, ...others);
+  restoreNavigation();
+  markPage();
+  returnFocus(id, screen);
+  guarded('screen closed', () => screenHooks.closed(id));
 }
 
 export function openM(id: string): void {
-  void id;
+  const modal = document.getElementById(id);
+  if (!modal) return;
+  takeFocus(id, modal);
+  modal.style.display = '';
+  modal.hidden = false;
+  modal.classList.add('open');
+  modal.querySelector<HTMLElement>('.mo-box')?.focus({ preventScroll: true });
+  markPage();
 }
 
 export function closeM(id: string): void {
-  void id;
+  const modal = document.getElementById(id);
+  if (!modal) return;
+  modal.classList.remove('open');
+  markPage();
+  returnFocus(id, modal);
 }
 
+/** The open modal that comes last in the page. */
 export function getTopModal(): HTMLElement | null {
-  return null;
+  return [...document.querySelectorAll<HTMLElement>('.mo.open')].at(-1) ?? null;
 }
 
+/** The bottom navigation in play: the owner's or the crew phone's. */
 export function _navEl(): HTMLElement | null {
-  return null;
+  const onCrewPhone = guarded('isCrewPhone', () => screenHooks.isCrewPhone());
+  return document.getElementById(onCrewPhone ? 'emp-nav' : 'nav-bar');
+}
+
+/** The page behind stays put while anything lies over it, and is dimmed behind drawers. */
+function markPage(): void {
+  const { documentElement: root, body } = document;
+  const scrollbar = innerWidth - root.clientWidth;
+  const underScreen = _screenStack.length > 0;
+  const underModal = getTopModal() !== null;
+  root.classList.toggle('has-screen', underScreen);
+  root.classList.toggle('has-modal', underModal);
+  // The page keeps its width while its scrollbar is away.
+  if (!underScreen && !underModal) body.style.paddingRight = '';
+  else if (scrollbar) body.style.paddingRight = `${scrollbar}px`;
+}
+
+function takeFocus(id: string, surface: HTMLElement): void {
+  // Opened again while open: the first opener still counts.
+  if (!surface.classList.contains('open')) focusBefore.set(id, document.activeElement);
+}
+
+function returnFocus(id: string, surface: HTMLElement): void {
+  const before = focusBefore.get(id);
+  focusBefore.delete(id);
+  // Somebody may have moved the focus on already.
+  const now = document.activeElement;
+  if (now && now !== document.body && !surface.contains(now)) return;
+  if (before instanceof HTMLElement) before.focus({ preventScroll: true });
 }

@@ -1,3 +1,5 @@
+import { guarded } from '#core/guard';
+
 export type TabId = 'week' | 'jobs' | 'docs' | 'clients' | 'inbox' | 'income' | 'exp';
 
 /** Calls that go up: filled in src/app. */
@@ -9,5 +11,15 @@ export const tabHooks = {
 
 /** Switches to a tab; every tab opens at its top. */
 export function show(id: TabId): void {
-  void id;
+  if (!tabHooks.allowed(id)) return;
+  for (const shown of document.querySelectorAll('.sc.active, .nb.active')) {
+    shown.classList.remove('active');
+    shown.removeAttribute('aria-current');
+  }
+  document.getElementById(`s-${id}`)?.classList.add('active');
+  const button = document.querySelector(`.nb[data-s="${id}"]`);
+  button?.classList.add('active');
+  button?.setAttribute('aria-current', 'page');
+  window.scrollTo(0, 0);
+  guarded(`draw ${id}`, () => tabHooks.draw(id));
 }

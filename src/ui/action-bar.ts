@@ -1,0 +1,51 @@
+/** The buttons at the foot of a record's screen, as a table: one line for each button. */
+import { ICO, type IconName } from './icons';
+import { html, ifDefined, nothing, repeat, type TemplateResult } from './paint';
+
+export interface Action<T> {
+  label: string | ((record: T) => string);
+  icon?: IconName;
+  /**
+   * Without one it is a next step and shares its row. `gold`, `green` and `wide` take a whole row;
+   * `side` ones are small and stand together, with `dark` for the one that is looked for most.
+   */
+  look?: 'gold' | 'green' | 'wide' | 'side' | 'side dark';
+  id?: string;
+  /** Always shown without it. */
+  when?: (record: T) => boolean;
+  /** The button waits until what it returns has settled. */
+  run: (record: T) => unknown;
+}
+
+/** `key` tells records apart: a button that is still busy with one must not wait on the next. */
+export function actionBar<T>(
+  actions: readonly Action<T>[],
+  record: T,
+  key: string,
+): TemplateResult {
+  const shown = actions.filter(({ when }) => !when || when(record));
+  return html`<div class="actions">
+    ${repeat(
+      shown,
+      (action) => `${key} ${actions.indexOf(action)}`,
+      ({ label, icon, look = 'step', id, run }) =>
+        html`<button
+          type="button"
+          class="btn ${look}"
+          id=${ifDefined(id)}
+          @click=${(event: Event) => press(event.currentTarget as HTMLElement, () => run(record))}
+        >
+          ${icon ? ICO[icon] : nothing} ${typeof label === 'string' ? label : label(record)}
+        </button>`,
+    )}
+  </div>`;
+}
+
+async function press(button: HTMLElement, run: () => unknown): Promise<void> {
+  button.classList.add('busy');
+  try {
+    await run();
+  } finally {
+    button.classList.remove('busy');
+  }
+}
