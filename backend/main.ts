@@ -1,1 +1,1 @@
-console.debug('Kestravon');
+export { startBackend } from './server';

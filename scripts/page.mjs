@@ -18,12 +18,15 @@ export function buildSettings(backend) {
     SB_URL: env.KESTRAVON_BACKEND_URL ?? backend,
     SB_KEY: env.KESTRAVON_BACKEND_KEY ?? 'sb_publishable_local_development_only_00000',
     SITE_URL: env.KESTRAVON_SITE_URL ?? backend,
-    IMAGE_UPLOAD_URL: env.KESTRAVON_IMAGE_UPLOAD_URL ?? `${backend}/images/upload`,
+    IMAGE_UPLOAD_URL:
+      env.KESTRAVON_IMAGE_UPLOAD_URL ?? `${backend}/images/v1_1/kestravon/image/upload`,
     IMAGE_DELIVERY_HOST: env.KESTRAVON_IMAGE_DELIVERY_HOST ?? new URL(backend).host,
     IMAGE_UPLOAD_PRESET: env.KESTRAVON_IMAGE_UPLOAD_PRESET ?? 'kestravon',
     SENDING_EMAIL: env.KESTRAVON_SENDING_EMAIL ?? 'jobs@kestravon.example',
     REVIEW_EMAIL: env.KESTRAVON_REVIEW_EMAIL ?? 'review@kestravon.example',
     PAYMENT_DASHBOARD_URL: env.KESTRAVON_PAYMENT_DASHBOARD_URL ?? `${backend}/payment-dashboard`,
+    TTP_IS_TEST: env.KESTRAVON_TTP_TEST === '1',
+    TTP_SIMULATED: env.KESTRAVON_TTP_SIMULATED === '1',
   };
 }
 
@@ -48,7 +51,7 @@ export function contentPolicy(settings) {
     "base-uri 'none'",
     "form-action 'none'",
     "require-trusted-types-for 'script'",
-    'trusted-types lit-html',
+    'trusted-types lit-html wake-runtime',
   ].join('; ');
 }
 

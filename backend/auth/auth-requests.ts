@@ -1,0 +1,155 @@
+import { randomUUID } from 'node:crypto';
+import { isObject } from '#core/text';
+import type { Backend } from '../backend';
+import type { Claims } from '../database/database';
+import { Refusal } from '../refusal';
+import { personOf } from './access-tokens';
+import { mailLink } from './one-time-links';
+import { hashPassword, isPassword, SHORTEST_PASSWORD } from './passwords';
+import {
+  awaitsConfirmation,
+  describePerson,
+  findByAddress,
+  findPerson,
+  type Person,
+  plainAddress,
+  setPassword,
+} from './people';
+import { endOtherSessions, endSession, openSession, refreshSession } from './sessions';
+
+/** Stands in for the hash of an account that doesn't exist, so that both refusals take as long. */
+const NO_PASSWORD = `${'00'.repeat(16)}:${'00'.repeat(32)}`;
+
+type AuthCall = (
+  backend: Backend,
+  body: Record<string, unknown>,
+  caller: Claims,
+) => Promise<object | null>;
+
+const CALLS: Record<string, AuthCall> = {
+  'POST signup': signUp,
+  'POST token?password': logIn,
+  'POST token?refresh_token': refresh,
+  'POST recover': recover,
+  'POST logout': logOut,
+  'GET user': showUser,
+  'PUT user': changeUser,
+};
+
+/** The auth service: everything below /auth/v1/. */
+export async function answerAuth(
+  backend: Backend,
+  request: Request,
+  path: string,
+  caller: Claims,
+): Promise<Response> {
+  const grant = new URL(request.url).searchParams.get('grant_type');
+  const call = CALLS[`${request.method} ${path}${path === 'token' ? `?${grant}` : ''}`];
+  if (!call) throw refusal(404, 'Not found');
+  const body: unknown = await request.json().catch(() => ({}));
+  const reply = await call(backend, isObject(body) ? body : {}, caller);
+  return reply ? Response.json(reply) : new Response(null, { status: 204 });
+}
+
+async function signUp(backend: Backend, body: Record<string, unknown>): Promise<object> {
+  const { query } = backend.database;
+  const email = plainAddress(body.email);
+  checkAddress(email);
+  const password = await newPassword(body.password);
+  const [added] = await query<Person>(
+    `insert into auth.users (email, encrypted_password) values ($1, $2)
+     on conflict (email) do nothing returning *`,
+    [email, password],
+  );
+  if (added && !backend.settings.confirmSignUps) return openSession(backend, added);
+  const person = added ?? (await findByAddress(query, email));
+  if (!person || !awaitsConfirmation(backend, person)) {
+    // A made-up user without identities says that the address has an account, and nothing of it.
+    return { id: randomUUID(), aud: 'authenticated', role: 'authenticated', email, identities: [] };
+  }
+  await setPassword(query, person.id, password);
+  await mailLink(backend, 'confirm', person);
+  return describePerson(person);
+}
+
+async function logIn(backend: Backend, body: Record<string, unknown>): Promise<object> {
+  const person = await findByAddress(backend.database.query, plainAddress(body.email));
+  const right = await isPassword(String(body.password), person?.encrypted_password ?? NO_PASSWORD);
+  if (!person || !right) throw grantRefused('Wrong email or password.');
+  if (awaitsConfirmation(backend, person)) {
+    throw grantRefused('Confirm your email address first: open the link we sent you.');
+  }
+  return openSession(backend, person);
+}
+
+async function refresh(backend: Backend, body: Record<string, unknown>): Promise<object> {
+  const session = await refreshSession(backend, String(body.refresh_token));
+  if (!session) throw grantRefused('This session has ended. Log in again.');
+  return session;
+}
+
+/** Answers the same whether or not the address has an account. */
+async function recover(backend: Backend, body: Record<string, unknown>): Promise<object> {
+  const person = await findByAddress(backend.database.query, plainAddress(body.email));
+  if (person) await mailLink(backend, 'reset', person);
+  return {};
+}
+
+async function logOut(backend: Backend, _: object, caller: Claims): Promise<null> {
+  personOf(caller);
+  await endSession(backend.database.query, caller.session_id!);
+  return null;
+}
+
+async function showUser(backend: Backend, _: object, caller: Claims): Promise<object> {
+  return describePerson(await signedIn(backend, caller));
+}
+
+/** A new password counts at once, a new address when the link mailed to it is followed. */
+async function changeUser(
+  backend: Backend,
+  body: Record<string, unknown>,
+  caller: Claims,
+): Promise<object> {
+  const { query } = backend.database;
+  const person = await signedIn(backend, caller);
+  if (body.email !== undefined) {
+    const email = plainAddress(body.email);
+    checkAddress(email);
+    if (await findByAddress(query, email)) {
+      throw refusal(422, 'That email address already has an account.');
+    }
+    await mailLink(backend, 'confirm', person, email);
+  }
+  if (body.password !== undefined) {
+    await setPassword(query, person.id, await newPassword(body.password));
+    await endOtherSessions(query, person.id, caller.session_id);
+  }
+  return describePerson(person);
+}
+
+async function signedIn(backend: Backend, caller: Claims): Promise<Person> {
+  const person = await findPerson(backend.database.query, personOf(caller));
+  if (!person) throw refusal(403, 'This account no longer exists.');
+  return person;
+}
+
+function checkAddress(email: string): void {
+  if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw refusal(400, 'That email address isn’t valid.');
+}
+
+async function newPassword(password: unknown): Promise<string> {
+  if (typeof password !== 'string' || password.length < SHORTEST_PASSWORD) {
+    throw refusal(422, `Password must be at least ${SHORTEST_PASSWORD} characters.`);
+  }
+  return hashPassword(password);
+}
+
+function refusal(status: number, message: string): Refusal {
+  return new Refusal(status, { code: status, msg: message });
+}
+
+/** Refusals of a password or refresh token: the app takes `error` for a definite no. */
+function grantRefused(description: string): Refusal {
+  return new Refusal(400, { error: 'invalid_grant', error_description: description });
+}

@@ -1,0 +1,74 @@
+import type { Backend } from '../backend';
+import type { Query } from '../database/database';
+import { keepMail } from '../mail/mailbox';
+import { html } from '../pages/html';
+import type { Person } from './people';
+import { newToken, tokenHash } from './secret-tokens';
+
+type Purpose = 'reset' | 'confirm';
+
+const VALID_HOURS = 24;
+
+const MAILS: Record<Purpose, { subject: string; text: string; button: string; path: string }> = {
+  reset: {
+    subject: 'Reset your Kestravon password',
+    text: 'Someone, hopefully you, asked for a new password for your Kestravon account.',
+    button: 'Choose a new password',
+    path: '/reset/',
+  },
+  confirm: {
+    subject: 'Confirm your email address for Kestravon',
+    text: 'Please confirm that this is the email address of your Kestravon account.',
+    button: 'Confirm email address',
+    path: '/confirmed/',
+  },
+};
+
+/**
+ * Mails a link that works once to an address. It always leads to this server's own page: a target
+ * named by the request could hand the token to a stranger.
+ */
+export async function mailLink(
+  backend: Backend,
+  purpose: Purpose,
+  person: Person,
+  address = person.email,
+): Promise<void> {
+  const token = newToken();
+  const { subject, text, button, path } = MAILS[purpose];
+  const link = `${backend.address}${path}?token=${token}`;
+  await backend.database.transaction(async (query) => {
+    await query(
+      `insert into auth.one_time_tokens (token_hash, user_id, purpose, email)
+       values ($1, $2, $3, $4)`,
+      [tokenHash(token), person.id, purpose, address],
+    );
+    await keepMail(query, {
+      from: 'Kestravon',
+      replyTo: '',
+      to: address,
+      cc: '',
+      subject,
+      html: html`<p>${text}</p>
+        <p><a href="${link}">${button}</a></p>
+        <p>The link works once, within ${VALID_HOURS} hours. Not you? Then do nothing.</p>`.text,
+      outbound: false,
+      attachments: [],
+    });
+  });
+}
+
+/** Spends the token of a mailed link; undefined when it has expired or was used before. */
+export async function spendLink(
+  query: Query,
+  purpose: Purpose,
+  token: string,
+): Promise<{ user_id: string; email: string } | undefined> {
+  const [link] = await query<{ user_id: string; email: string }>(
+    `delete from auth.one_time_tokens
+     where token_hash = $1 and purpose = $2 and created_at > now() - make_interval(hours => $3)
+     returning user_id, email`,
+    [tokenHash(token), purpose, VALID_HOURS],
+  );
+  return link;
+}

@@ -1,0 +1,39 @@
+import type { Database } from './database/database';
+import type { Table } from './tables/catalogue';
+
+/** What every part of the server works with. */
+export interface Backend {
+  /** Where this server is reached, without a trailing slash. */
+  address: string;
+  database: Database;
+  /** The tables that requests may name. */
+  tables: Map<string, Table>;
+  settings: BackendSettings;
+  /** Signs access tokens; each data folder has its own. */
+  signingKey: Uint8Array;
+}
+
+export interface BackendSettings {
+  /** The publishable key that every call must carry. */
+  key: string;
+  /** Folder of the app's page, which is served beside the data; null for none. */
+  page: string | null;
+  /** The mailbox that reports of AI-written text go to. */
+  reviewEmail: string;
+  /** What an upload to the image host must name. */
+  uploadPreset: string;
+  /** How long an access token is good for. */
+  accessTokenSeconds: number;
+  /** New accounts must follow a link in a mail before they can log in. */
+  confirmSignUps: boolean;
+  /** The AI model's service; null when none is set up. */
+  aiService: AiService | null;
+  /** What one person may use of the AI in a month, in tokens read and written. */
+  aiMonthlyTokens: number;
+}
+
+export interface AiService {
+  /** Address of its message interface. */
+  address: string;
+  key: string;
+}

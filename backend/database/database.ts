@@ -1,0 +1,97 @@
+import { existsSync } from 'node:fs';
+import { rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { PGlite, type Transaction } from '@electric-sql/pglite';
+import localTables from '../local.sql?raw';
+import tables from '../schema.sql?raw';
+import { claimFolder } from './data-folder';
+import { freshDatabase } from './fresh-database';
+
+/** Who is asking, as the access token tells it and the row rules read it. */
+export interface Claims {
+  role: 'anon' | 'authenticated' | 'service_role';
+  /** The person's user id. */
+  sub?: string;
+  email?: string;
+  session_id?: string;
+}
+
+export type Query = <Row = Record<string, unknown>>(
+  sql: string,
+  values?: unknown[],
+) => Promise<Row[]>;
+
+export interface Database {
+  /** The server's own statements: no row rules. */
+  query: Query;
+  /** One transaction of the server's own. */
+  transaction<T>(work: (query: Query) => Promise<T>): Promise<T>;
+  /** One transaction under the rules that hold for a caller. */
+  as<T>(claims: Claims, work: (query: Query) => Promise<T>): Promise<T>;
+  close(): Promise<void>;
+}
+
+/** Opens the database of a data folder, or one that lives in memory only. */
+export async function openDatabase(folder: string | null): Promise<Database> {
+  const release = folder === null ? null : await claimFolder(folder);
+  try {
+    const postgres = folder === null ? await openInMemory() : await openFolder(folder);
+    await prepare(postgres);
+    return database(postgres, async () => {
+      await postgres.close();
+      await release?.();
+    });
+  } catch (failure) {
+    await release?.();
+    throw failure;
+  }
+}
+
+async function openInMemory(): Promise<PGlite> {
+  return PGlite.create({ loadDataDir: await freshDatabase(localTables + tables, prepare) });
+}
+
+async function openFolder(folder: string): Promise<PGlite> {
+  const place = join(folder, 'database');
+  if (!existsSync(place)) {
+    // Made aside and moved into place whole: a half-written database would never open again.
+    const unfinished = join(folder, 'database.new');
+    await rm(unfinished, { recursive: true, force: true });
+    const fresh = await PGlite.create(unfinished, {
+      loadDataDir: await freshDatabase(localTables + tables, prepare),
+    });
+    await fresh.close();
+    await rename(unfinished, place);
+  }
+  return PGlite.create(place);
+}
+
+async function prepare(postgres: PGlite): Promise<void> {
+  await postgres.exec(localTables);
+  await postgres.exec(tables);
+  // Nothing here gathers the planner's figures. Without them it would sort all of a business's
+  // records for each page of a pull instead of walking the index that holds them in order.
+  await postgres.exec('set enable_bitmapscan = off');
+}
+
+function database(postgres: PGlite, close: () => Promise<void>): Database {
+  return {
+    query: queryOn(postgres),
+    transaction: (work) => postgres.transaction((transaction) => work(queryOn(transaction))),
+    as: (claims, work) =>
+      postgres.transaction(async (transaction) => {
+        const query = queryOn(transaction);
+        await query(
+          `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)`,
+          [claims.role, JSON.stringify(claims)],
+        );
+        return work(query);
+      }),
+    close,
+  };
+}
+
+function queryOn(postgres: PGlite | Transaction): Query {
+  return async <Row>(sql: string, values?: unknown[]) =>
+    (await postgres.query<Row>(sql, values)).rows;
+}

@@ -1,0 +1,160 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Doc } from '#core/types';
+import { submitCardDetails } from '../outside/card-service';
+import { type RunningBackend, startBackend } from '../server';
+import { send, type Session, signUp } from '../test-client';
+
+let backend: RunningBackend;
+let owner: Session;
+
+beforeAll(async () => {
+  backend = await startBackend();
+  owner = await signUp(backend, 'owner@example.com');
+});
+
+afterAll(() => backend.close());
+
+const ITEMS = [{ desc: 'New <b>gutter</b>', qty: '3', price: '100' }];
+
+function upload(type: string, payload: { id: string; [field: string]: unknown }, deleted = false) {
+  const record = { user_id: owner.user.id, type, record_id: payload.id, payload, deleted };
+  return send(backend, '/rest/v1/vlm_records', {
+    method: 'POST',
+    session: owner,
+    body: record,
+    headers: { Prefer: 'resolution=merge-duplicates' },
+  });
+}
+
+function register(docId: string, token: string, status: string, metadata: object = {}) {
+  const id = `${owner.user.id}_${docId}`;
+  return send(backend, '/rest/v1/vlm_approvals', {
+    method: 'POST',
+    session: owner,
+    body: { id, quote_id: docId, token, status, user_id: owner.user.id, metadata },
+    headers: { Prefer: 'resolution=merge-duplicates' },
+  });
+}
+
+async function approvals(filter: string) {
+  return (await send(backend, `/rest/v1/vlm_approvals?${filter}`, { session: owner })).body;
+}
+
+async function invoice(id: string): Promise<Doc> {
+  const path = `/rest/v1/vlm_records?type=eq.docs&record_id=eq.${id}`;
+  return (await send(backend, path, { session: owner })).body[0].payload;
+}
+
+async function open(path: string) {
+  const { status, body, headers } = await send(backend, path);
+  return { status, text: body as string, headers };
+}
+
+async function submit(path: string, fields: Record<string, string>) {
+  const response = await fetch(backend.address + path, {
+    method: 'POST',
+    body: new URLSearchParams(fields),
+  });
+  return { status: response.status, text: await response.text() };
+}
+
+test('a customer reads a quote and approves it; opening the page approves nothing', async () => {
+  const quote = { id: 'q1', type: 'quote', number: 'QT-001', items: ITEMS, gst: '10' };
+  await upload('docs', { ...quote, visitNotes: 'Dog bites', status: 'sent' });
+  await register('q1', 'token-1', 'pending', { bizName: 'Ray’s Roofs' });
+
+  const page = await open('/approve?token=token-1');
+  for (const text of ['Ray’s Roofs', 'QT-001', '$30.00', '$330.00']) {
+    expect(page.text).toContain(text);
+  }
+  expect(page.text).toContain('New &lt;b&gt;gutter&lt;/b&gt;');
+  expect(page.text).not.toContain('Dog bites');
+  expect(page.headers.get('referrer-policy')).toBe('no-referrer');
+  expect(await approvals('status=eq.approved')).toEqual([]);
+
+  // The price went up after the customer had opened the page.
+  const old = await submit('/approve', { token: 'token-1', total: '300.00' });
+  expect(old.text).toContain('has changed');
+  expect(await approvals('status=eq.approved')).toEqual([]);
+
+  const approved = await submit('/approve', { token: 'token-1', total: '330.00' });
+  expect(approved.text).toContain('Quote approved');
+  const [row] = await approvals('token=in.(token-1)&status=eq.approved');
+  expect(row).toMatchObject({ quote_id: 'q1', approved_at: expect.any(String) });
+  await submit('/approve', { token: 'token-1', total: '330.00' });
+  expect(await approvals('status=eq.approved')).toEqual([row]);
+});
+
+test('an approval stands when its link is registered again, and a new link starts afresh', async () => {
+  await register('q2', 'token-2', 'pending');
+  await submit('/approve', { token: 'token-2', total: '0.00' });
+  const [approved] = await approvals('quote_id=eq.q2');
+
+  await register('q2', 'token-2', 'pending', { phone: '0412 345 678' });
+  const metadata = { phone: '0412 345 678' };
+  expect(await approvals('quote_id=eq.q2')).toEqual([{ ...approved, metadata }]);
+
+  await register('q2', 'token-3', 'pending');
+  const fresh = { token: 'token-3', status: 'pending', approved_at: null };
+  expect(await approvals('quote_id=eq.q2')).toMatchObject([fresh]);
+  expect((await open('/approve?token=token-2')).status).toBe(404);
+});
+
+test('unknown links, links of the other kind and withdrawn documents do nothing', async () => {
+  await upload('docs', { id: 'i0', type: 'invoice', number: 'INV-000', items: ITEMS });
+  await register('i0', 'pay-0', 'pay');
+  await register('q3', 'token-4', 'pending');
+  const unknown = await open('/approve?token=guess');
+  expect(unknown.status).toBe(404);
+  for (const path of ['/approve', '/approve?token=pay-0', '/pay?token=', '/pay?token=token-4']) {
+    expect(await open(path)).toMatchObject({ status: 404, text: unknown.text });
+  }
+  expect((await submit('/approve', { token: 'pay-0', total: '300.00' })).text).toBe(unknown.text);
+  expect((await submit('/pay', { token: 'token-4', balance: '0' })).text).toBe(unknown.text);
+
+  await upload('docs', { id: 'q3', deleted: true }, true);
+  const withdrawn = await submit('/approve', { token: 'token-4', total: '0.00' });
+  expect(withdrawn.text).toContain('isn’t available');
+  expect(await approvals('quote_id=eq.q3')).toMatchObject([{ status: 'pending' }]);
+});
+
+test('an invoice is paid by card once, for what is owing', async () => {
+  const payments = [{ amount: 100, date: '2026-08-01T01:00:00Z', method: 'cash' }];
+  const sent = { type: 'invoice', items: ITEMS, gst: '10', status: 'sent', payments };
+  // A device whose clock is ahead.
+  const later = Date.now() + 1e7;
+  await upload('docs', { id: 'i1', number: 'INV-001', ...sent, amountPaid: 100, _u: later });
+  await upload('settings', { id: 'money', acc: '12345678' });
+  await register('i1', 'pay-1', 'pay');
+
+  const transferOnly = await open('/pay?token=pay-1');
+  expect(transferOnly.text).toContain('12345678');
+  expect(transferOnly.text).toContain('doesn’t take card payments');
+  const payment = { token: 'pay-1', balance: '230', card: 'accepted' };
+  expect((await submit('/pay', payment)).text).toContain('Nothing was charged');
+
+  const { body } = await send(backend, '/functions/v1/stripe-connect', {
+    method: 'POST',
+    session: owner,
+    body: { action: 'create' },
+  });
+  await submitCardDetails(backend.database.query, body.accountId, true);
+  await upload('settings', { id: 'money', stripeAccountId: body.accountId });
+
+  expect((await submit('/pay', { ...payment, card: 'declined' })).text).toContain('declined');
+  expect((await submit('/pay', { ...payment, balance: '1' })).text).toContain('has changed');
+  expect(await invoice('i1')).toMatchObject({ status: 'sent', payments });
+
+  const pages = await Promise.all([1, 2, 3].map(() => submit('/pay', payment)));
+  for (const page of pages) expect(page.text).toContain('This invoice is paid');
+  const paid = await invoice('i1');
+  expect(paid).toMatchObject({
+    status: 'paid',
+    amountPaid: 330,
+    paidAt: expect.stringMatching(/^\d{4}-.*Z$/),
+    payments: [...payments, { amount: 230, date: paid.paidAt, method: 'stripe' }],
+  });
+  expect(paid._u).toBeGreaterThan(later);
+  const charged = await backend.database.query('select amount::float8 from outside.card_payments');
+  expect(charged).toEqual([{ amount: 230 }]);
+});

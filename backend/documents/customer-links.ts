@@ -1,0 +1,95 @@
+import { isObject } from '#core/text';
+import type { BusinessSettings, Doc, DocType } from '#core/types';
+import type { Query } from '../database/database';
+
+/** What a business shows of itself to its customers. */
+export type Business = Partial<BusinessSettings>;
+
+/** What the link in a customer's mail leads to. */
+export interface CustomerLink {
+  token: string;
+  /** The business's owner. */
+  owner: string;
+  docId: string;
+  business: Business;
+  /** The document as it is now; what was registered of it when no device has uploaded it yet. */
+  doc: Partial<Doc>;
+  /** The document was deleted or cancelled, or is no longer of the link's kind. */
+  withdrawn: boolean;
+  approvedAt: Date | null;
+}
+
+interface LinkRow {
+  owner: string;
+  docId: string;
+  metadata: unknown;
+  approvedAt: Date | null;
+  payload: Doc | null;
+  deleted: boolean | null;
+}
+
+const STATUSES: Record<DocType, string[]> = { quote: ['pending', 'approved'], invoice: ['pay'] };
+
+/** Finds a quote by its approval token or an invoice by its pay token. */
+export async function findCustomerLink(
+  query: Query,
+  type: DocType,
+  token: string,
+): Promise<CustomerLink | null> {
+  const [row] = await query<LinkRow>(
+    `select link.user_id as owner, quote_id as "docId", metadata, approved_at as "approvedAt",
+       payload, deleted
+     from vlm_approvals as link
+       left join vlm_records as record on record.user_id = link.user_id
+         and record.type = 'docs' and record_id = quote_id
+     where token = $1 and status = any ($2)`,
+    [token, STATUSES[type]],
+  );
+  if (!row) return null;
+  const metadata = isObject(row.metadata) ? row.metadata : {};
+  const {
+    depositRequired,
+    depositAmount,
+    quoteNumber: number,
+  } = metadata as Partial<Doc> & {
+    quoteNumber?: string;
+  };
+  const doc: Partial<Doc> = row.payload ?? { type, number, depositRequired, depositAmount };
+  return {
+    token,
+    owner: row.owner,
+    docId: row.docId,
+    business: await businessDetails(query, row.owner, metadata),
+    doc,
+    withdrawn:
+      !!row.deleted || doc.type !== type || ['cancelled', 'void'].includes(doc.status ?? ''),
+    approvedAt: row.approvedAt,
+  };
+}
+
+/** The business's details as it has them now; what was registered with the link fills the gaps. */
+async function businessDetails(
+  query: Query,
+  owner: string,
+  metadata: Record<string, unknown>,
+): Promise<Business> {
+  // The record `settings` holds what older versions stored in one piece.
+  const groups = await query<{ payload: Business }>(
+    `select payload from vlm_records
+     where user_id = $1 and type = 'settings' and record_id in ('settings', 'biz', 'money')
+       and not deleted
+     order by record_id = 'settings' desc`,
+    [owner],
+  );
+  const settings: Business = Object.assign({}, ...groups.map(({ payload }) => payload));
+  return { name: String(metadata.bizName ?? ''), ...metadata, ...settings };
+}
+
+/** Records the customer's approval; the business's devices ask for it. */
+export async function approveQuote(query: Query, token: string): Promise<void> {
+  await query(
+    `update vlm_approvals set status = 'approved', approved_at = now()
+     where token = $1 and status = 'pending'`,
+    [token],
+  );
+}

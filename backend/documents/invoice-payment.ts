@@ -1,0 +1,71 @@
+import { docTotal, isSettled } from '#core/money';
+import { toCents, toNumber } from '#core/numbers';
+import type { Doc } from '#core/types';
+import type { Query } from '../database/database';
+import { chargeCard } from '../outside/card-service';
+import { businessAccount } from './card-accounts';
+import { type CustomerLink, findCustomerLink } from './customer-links';
+
+/** The card service takes no smaller payments. */
+export const SMALLEST_PAYMENT = 0.5;
+
+/** `changed`: the page no longer showed what is owing, so nothing was charged. */
+export type PaymentResult = 'paid' | 'declined' | 'changed';
+
+/** What is still owing on an invoice; 0 once it counts as paid. */
+export function balanceOf(doc: Partial<Doc>): number {
+  const total = docTotal(doc);
+  const paid = toNumber(doc.amountPaid);
+  return doc.status === 'paid' || isSettled(paid, total) ? 0 : toCents(total - paid);
+}
+
+/** The account that the business takes card payments into; undefined when it takes none now. */
+export async function chargeableAccount(
+  query: Query,
+  { owner, business }: CustomerLink,
+): Promise<string | undefined> {
+  const account = await businessAccount(query, owner, business.stripeAccountId);
+  return account?.chargesEnabled ? account.id : undefined;
+}
+
+/**
+ * Charges the balance of an invoice to a card and marks the invoice's record paid. All of it is one
+ * transaction that holds the business's lock: a second press of the button finds the invoice paid,
+ * and no device can upload the invoice in between.
+ */
+export async function payInvoice(
+  query: Query,
+  { token, owner, docId }: CustomerLink,
+  shownBalance: number,
+  card: string,
+): Promise<PaymentResult> {
+  await query('select private.lock_business($1)', [owner]);
+  const link = await findCustomerLink(query, 'invoice', token);
+  if (!link || link.withdrawn) return 'changed';
+  const doc = link.doc as Doc;
+  const balance = balanceOf(doc);
+  if (balance === 0) return 'paid';
+  const account = await chargeableAccount(query, link);
+  if (!account || balance < SMALLEST_PAYMENT || balance !== shownBalance) return 'changed';
+  const payment = { description: `Invoice ${doc.number}`, amount: balance };
+  if (!(await chargeCard(query, account, payment, card))) return 'declined';
+  const now = new Date();
+  const paid: Doc = {
+    ...doc,
+    status: 'paid',
+    payments: [
+      ...(doc.payments ?? []),
+      { amount: balance, date: now.toISOString(), method: 'stripe' },
+    ],
+    amountPaid: toCents(toNumber(doc.amountPaid) + balance),
+    paidAt: now.toISOString(),
+    // A device's clock may be ahead: the paid version has to be the newest all the same.
+    _u: Math.max(now.getTime(), (doc._u ?? 0) + 1),
+  };
+  await query(
+    `update vlm_records set payload = $3, updated_at = now()
+     where user_id = $1 and type = 'docs' and record_id = $2`,
+    [owner, docId, JSON.stringify(paid)],
+  );
+  return 'paid';
+}

@@ -1,0 +1,37 @@
+import { keepMail } from '../mail/mailbox';
+import { Refusal } from '../refusal';
+import { personOf } from '../auth/access-tokens';
+import type { FunctionCall } from './server-functions';
+
+/** Sends a mail in the business's name. Customers' replies go to the business, not to us. */
+export async function sendEmail({ backend, caller, body }: FunctionCall): Promise<Response> {
+  const text = (name: string) => (typeof body[name] === 'string' ? body[name].trim() : '');
+  const to = text('to');
+  // People who are signed out may report AI-written text, which goes to our own mailbox.
+  const outbound = body.outbound !== false;
+  if (outbound || to !== backend.settings.reviewEmail) personOf(caller);
+  if (!to.includes('@')) throw new Refusal(400, { error: 'The mail has no recipient.' });
+  const pdf = text('pdfBase64');
+  if (pdf && !Buffer.from(pdf, 'base64').toString('latin1').startsWith('%PDF-')) {
+    throw new Refusal(400, { error: 'The attachment is no PDF file.' });
+  }
+  await keepMail(backend.database.query, {
+    from: text('fromName'),
+    replyTo: text('fromEmail'),
+    to,
+    cc: text('cc'),
+    subject: text('subject'),
+    html: text('htmlBody'),
+    outbound,
+    attachments: pdf
+      ? [
+          {
+            fileName: text('fileName') || 'document.pdf',
+            contentType: 'application/pdf',
+            base64: pdf,
+          },
+        ]
+      : [],
+  });
+  return Response.json({ sent: true });
+}

@@ -1,0 +1,48 @@
+import { parseObject } from '#core/text';
+import type { Backend } from '../backend';
+import type { Claims } from '../database/database';
+import { Refusal } from '../refusal';
+import { aiProxy } from './ai-proxy';
+import { sendEmail } from './send-email';
+import { stripeConnect } from './stripe-connect';
+import { terminalPayment } from './terminal-payment';
+import { terminalToken } from './terminal-token';
+import { xeroOauth } from './xero-oauth';
+
+export interface FunctionCall {
+  backend: Backend;
+  caller: Claims;
+  /** The request's method with the `action` of its address: 'POST push'. */
+  action: string;
+  parameters: URLSearchParams;
+  body: Record<string, unknown>;
+}
+
+export type ServerFunction = (call: FunctionCall) => Promise<Response>;
+
+/** The server functions by the name that the app calls them by: one file each. */
+const FUNCTIONS: Record<string, ServerFunction> = {
+  'ai-proxy': aiProxy,
+  'send-email': sendEmail,
+  'stripe-connect': stripeConnect,
+  'terminal-payment': terminalPayment,
+  'terminal-token': terminalToken,
+  'xero-oauth': xeroOauth,
+};
+
+/** Everything below /functions/v1/. */
+export async function answerFunction(
+  backend: Backend,
+  request: Request,
+  name: string,
+  caller: Claims,
+): Promise<Response> {
+  if (!Object.hasOwn(FUNCTIONS, name)) {
+    throw new Refusal(404, { error: `There is no server function ${name}.` });
+  }
+  const body = parseObject((await request.text()) || '{}');
+  if (!body) throw new Refusal(400, { error: 'The request holds no JSON object.' });
+  const parameters = new URL(request.url).searchParams;
+  const action = `${request.method} ${parameters.get('action')}`;
+  return FUNCTIONS[name]!({ backend, caller, action, parameters, body });
+}

@@ -1,0 +1,63 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { buffer } from 'node:stream/consumers';
+
+export type Handler = (request: Request) => Promise<Response>;
+
+export interface HttpServer {
+  port: number;
+  address: string;
+  close(): void;
+}
+
+/** Serves requests of this machine only, in the web's own Request and Response. */
+export async function serveHttp(port: number, handle: Handler): Promise<HttpServer> {
+  const server = createServer((incoming, outgoing) => {
+    answer(incoming, outgoing, handle).catch((failure: unknown) => {
+      // Whoever asked has gone, or the server is closing.
+      if (outgoing.destroyed) return;
+      console.error(`${incoming.method} ${incoming.url}`, failure);
+      outgoing.writeHead(500, {
+        'Content-Type': 'application/json',
+        'Access-Control-Allow-Origin': '*',
+      });
+      // No `code` or `error`: a device would take it for the end of its session.
+      outgoing.end('{"message":"Something went wrong on the server."}');
+    });
+  });
+  const taken = await listen(server, port);
+  return {
+    port: taken,
+    address: `http://127.0.0.1:${taken}`,
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
+
+async function listen(server: Server, port: number): Promise<number> {
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', resolve);
+  });
+  return (server.address() as AddressInfo).port;
+}
+
+async function answer(
+  incoming: IncomingMessage,
+  outgoing: ServerResponse,
+  handle: Handler,
+): Promise<void> {
+  const body = await buffer(incoming);
+  const headers = Object.entries(incoming.headers).map(([name, value]) => [name, String(value)]);
+  const response = await handle(
+    new Request(`http://${incoming.headers.host}${incoming.url}`, {
+      method: incoming.method,
+      headers: headers as [string, string][],
+      body: body.length > 0 ? body : undefined,
+    }),
+  );
+  outgoing.writeHead(response.status, Object.fromEntries(response.headers));
+  outgoing.end(Buffer.from(await response.arrayBuffer()));
+}

@@ -1,0 +1,109 @@
+-- What the hosted project brings along and the local one has to make: roles, the auth service's
+-- tables, and the mail that isn't sent. Runs before schema.sql, and again at every start.
+
+do $$
+begin
+  if not exists (select from pg_roles where rolname = 'authenticated') then
+    create role anon nologin;
+    create role authenticated nologin;
+    create role service_role nologin bypassrls;
+  end if;
+end
+$$;
+
+create schema if not exists auth;
+
+create table if not exists auth.users (
+  id uuid primary key default gen_random_uuid(),
+  email text not null unique,
+  encrypted_password text not null,
+  email_confirmed_at timestamptz,
+  -- The claims that only the server writes.
+  raw_app_meta_data jsonb not null default '{}',
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+
+create table if not exists auth.sessions (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references auth.users (id) on delete cascade,
+  created_at timestamptz not null default now()
+);
+
+-- Tokens are kept as hashes: whoever reads the table can't use them.
+create table if not exists auth.refresh_tokens (
+  token_hash text primary key,
+  session_id uuid not null references auth.sessions (id) on delete cascade,
+  -- The token that this one was given out for, if any.
+  parent text,
+  used boolean not null default false,
+  created_at timestamptz not null default now()
+);
+
+create index if not exists refresh_tokens_parent on auth.refresh_tokens (parent);
+
+-- Links in mails that work once.
+create table if not exists auth.one_time_tokens (
+  token_hash text primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  purpose text not null check (purpose in ('reset', 'confirm')),
+  -- The address that a 'confirm' link proves.
+  email text not null,
+  created_at timestamptz not null default now()
+);
+
+create table if not exists auth.signing_keys (
+  secret text not null,
+  created_at timestamptz not null default now()
+);
+
+create schema if not exists mail;
+
+create table if not exists mail.messages (
+  id bigint generated always as identity primary key,
+  sent_at timestamptz not null default now(),
+  sender text not null,
+  reply_to text not null,
+  recipient text not null,
+  cc text not null,
+  subject text not null,
+  html text not null,
+  -- Mail to a customer. A copy that is forwarded back to the inbox is no new work.
+  outbound boolean not null,
+  attachments jsonb not null
+);
+
+-- What the outside services would keep: small stand-ins of this machine's own play them.
+
+create schema if not exists outside;
+
+create table if not exists outside.card_accounts (
+  id text primary key,
+  business text not null,
+  details_submitted boolean not null default false,
+  charges_enabled boolean not null default false
+);
+
+create table if not exists outside.card_payments (
+  id text primary key,
+  account_id text not null references outside.card_accounts (id),
+  description text not null,
+  amount numeric(12, 2) not null check (amount > 0),
+  status text not null check (status in ('waiting', 'succeeded')),
+  created_at timestamptz not null default now()
+);
+
+create table if not exists outside.accounting_drafts (
+  id uuid primary key default gen_random_uuid(),
+  organisation text not null,
+  number text not null,
+  customer text not null,
+  total numeric(12, 2) not null,
+  created_at timestamptz not null default now()
+);
+
+create table if not exists outside.images (
+  id text primary key,
+  type text not null,
+  bytes bytea not null
+);

@@ -1,0 +1,107 @@
+import type { Backend } from '../backend';
+import { allMail, findMail, type KeptMail } from '../mail/mailbox';
+import { html } from './html';
+import { sitePage } from './site-page';
+
+/** The mail that this server has kept instead of sending it. */
+export async function mailList(backend: Backend): Promise<Response> {
+  const mails = await allMail(backend.database.query);
+  const items = mails.map(
+    (mail) =>
+      html`<li>
+        <a href="/mail/message?id=${mail.id}">
+          <strong>${mail.subject || 'No subject'}</strong>
+          <span class="soft">${mail.to} · ${timeOf(mail)}</span>
+        </a>
+      </li>`,
+  );
+  return sitePage(
+    'Mail',
+    html`<p class="soft">This server keeps the mail it is given and sends none.</p>
+      ${
+        items.length > 0
+          ? html`<ul class="mails">
+              ${items}
+            </ul>`
+          : html`<p>No mail yet.</p>`
+      }`,
+  );
+}
+
+export async function mailData(backend: Backend): Promise<Response> {
+  return Response.json(await allMail(backend.database.query));
+}
+
+export async function mailMessage(backend: Backend, request: Request): Promise<Response> {
+  const mail = await askedMail(backend, request);
+  if (!mail) return sitePage('No such mail', html`<p><a href="/mail">All mail</a></p>`, 404);
+  const attachments = mail.attachments.map(
+    ({ fileName }, index) =>
+      html`<dd><a href="/mail/attachment?id=${mail.id}&amp;index=${index}">${fileName}</a></dd>`,
+  );
+  return sitePage(
+    mail.subject || 'No subject',
+    html`<dl>
+        <dt>To</dt>
+        <dd>${mail.to}</dd>
+        ${
+          mail.cc
+            ? html`<dt>Copy to</dt>
+                <dd>${mail.cc}</dd>`
+            : ''
+        }
+        <dt>From</dt>
+        <dd>${mail.from}</dd>
+        ${
+          mail.replyTo
+            ? html`<dt>Replies to</dt>
+                <dd>${mail.replyTo}</dd>`
+            : ''
+        }
+        <dt>Time</dt>
+        <dd>${timeOf(mail)}</dd>
+        ${
+          attachments.length > 0
+            ? html`<dt>Attached</dt>
+                ${attachments}`
+            : ''
+        }
+      </dl>
+      <iframe src="/mail/body?id=${mail.id}" title="The mail"></iframe>
+      <p><a href="/mail">All mail</a></p>`,
+  );
+}
+
+/** The mail's own markup, shut in: no scripts, no forms, and links open a window of their own. */
+export async function mailBody(backend: Backend, request: Request): Promise<Response> {
+  const mail = await askedMail(backend, request);
+  return new Response(`<!doctype html><base target="_blank" />${mail?.html ?? ''}`, {
+    headers: {
+      'Content-Type': 'text/html; charset=utf-8',
+      'Content-Security-Policy':
+        "default-src 'none'; style-src 'unsafe-inline'; img-src data: https:; " +
+        'sandbox allow-popups allow-popups-to-escape-sandbox',
+    },
+  });
+}
+
+export async function mailAttachment(backend: Backend, request: Request): Promise<Response> {
+  const index = Number(new URL(request.url).searchParams.get('index'));
+  const attachment = (await askedMail(backend, request))?.attachments[index];
+  if (!attachment) return sitePage('No such file', html`<p><a href="/mail">All mail</a></p>`, 404);
+  return new Response(Buffer.from(attachment.base64, 'base64'), {
+    headers: {
+      'Content-Type': attachment.contentType,
+      'Content-Disposition': `inline; filename*=UTF-8''${encodeURIComponent(attachment.fileName)}`,
+    },
+  });
+}
+
+async function askedMail(backend: Backend, request: Request): Promise<KeptMail | undefined> {
+  const id = Number(new URL(request.url).searchParams.get('id'));
+  return findMail(backend.database.query, Number.isSafeInteger(id) ? id : 0);
+}
+
+function timeOf(mail: KeptMail): string {
+  return new Date(mail.sentAt).toLocaleString('en-AU', { dateStyle: 'medium', timeStyle: 'short' });
+}

@@ -1,0 +1,132 @@
+import { fmtMoney } from '#core/text';
+import { readLink } from '../auth/signed-links';
+import type { Backend } from '../backend';
+import { allDrafts } from '../outside/accounting-service';
+import { cardPayments, submitCardDetails, tapTestCard } from '../outside/card-service';
+import { html } from './html';
+import { seeOther, sitePage } from './site-page';
+
+/** The pages that the outside services would show the owner, played by this server. */
+
+const STAND_IN = html`<p class="notice gold">
+  This page stands in for an outside service on your own machine. Nothing you do here is real.
+</p>`;
+
+export async function cardSetupPage(backend: Backend, request: Request): Promise<Response> {
+  const token = new URL(request.url).searchParams.get('token') ?? '';
+  if (!(await readLink(backend, 'card-setup', token))) return oldLink();
+  return sitePage(
+    'Set up card payments',
+    html`${STAND_IN}
+      <p>The card service would ask for your business’s details and bank account here.</p>
+      <form method="post" action="/card-setup">
+        <input type="hidden" name="token" value="${token}" />
+        <button name="review" value="passed">Finish the setup</button>
+        <button name="review" value="waiting" class="plain">Finish, with a review to come</button>
+      </form>`,
+  );
+}
+
+export async function finishCardSetup(backend: Backend, request: Request): Promise<Response> {
+  const form = new URLSearchParams(await request.text());
+  const account = await readLink(backend, 'card-setup', form.get('token') ?? '');
+  if (!account) return oldLink();
+  const reviewed = form.get('review') === 'passed';
+  await submitCardDetails(backend.database.query, account, reviewed);
+  return sitePage(
+    reviewed ? 'Card payments are active' : 'Your details are being reviewed',
+    html`<p>You can close this page and go back to Kestravon.</p>`,
+  );
+}
+
+/** The payments that the card service has taken, and those that wait for a card. */
+export async function paymentDashboard(backend: Backend): Promise<Response> {
+  const payments = await cardPayments(backend.database.query);
+  return sitePage(
+    'Card payments',
+    html`${STAND_IN} ${payments.length === 0 ? html`<p>No payments yet.</p>` : ''}
+      <ul class="rows">
+        ${payments.map(
+          ({ id, description, amount, status }) =>
+            html`<li>
+              <strong>$${fmtMoney(amount)}</strong>
+              <span class="soft">${description}</span>
+              ${
+                status === 'succeeded'
+                  ? html`<span class="soft">Paid</span>`
+                  : html`<form method="post" action="/payment-dashboard">
+                      <button name="payment" value="${id}">Tap a test card</button>
+                    </form>`
+              }
+            </li>`,
+        )}
+      </ul>`,
+  );
+}
+
+export async function tapCard(backend: Backend, request: Request): Promise<Response> {
+  const form = new URLSearchParams(await request.text());
+  await tapTestCard(backend.database.query, form.get('payment') ?? '');
+  return seeOther('/payment-dashboard');
+}
+
+export async function consentPage(backend: Backend, request: Request): Promise<Response> {
+  const token = new URL(request.url).searchParams.get('token') ?? '';
+  if (!(await readLink(backend, 'accounting-consent', token))) return oldLink();
+  return sitePage(
+    'Connect your accounting',
+    html`${STAND_IN}
+      <p>Kestravon will be able to add draft invoices to the organisation that you choose.</p>
+      <form method="post" action="/accounting-consent">
+        <input type="hidden" name="token" value="${token}" />
+        <label>
+          Organisation
+          <input name="organisation" value="Practice books" required maxlength="80" />
+        </label>
+        <button>Allow access</button>
+      </form>`,
+  );
+}
+
+export async function giveConsent(backend: Backend, request: Request): Promise<Response> {
+  const form = new URLSearchParams(await request.text());
+  const business = await readLink(backend, 'accounting-consent', form.get('token') ?? '');
+  if (!business) return oldLink();
+  const organisation = form.get('organisation')?.trim() || 'Practice books';
+  await backend.database.query(
+    `insert into vlm_accounting_links (user_id, organisation) values ($1, $2)
+     on conflict (user_id) do update set organisation = excluded.organisation`,
+    [business, organisation],
+  );
+  return sitePage(
+    `Connected to ${organisation}`,
+    html`<p>You can close this page and go back to Kestravon.</p>
+      <p><a href="/accounting">Invoices sent there</a></p>`,
+  );
+}
+
+/** The draft invoices that the accounting service has been sent. */
+export async function accountingDrafts(backend: Backend): Promise<Response> {
+  const drafts = await allDrafts(backend.database.query);
+  return sitePage(
+    'Draft invoices',
+    html`${STAND_IN} ${drafts.length === 0 ? html`<p>No drafts yet.</p>` : ''}
+      <ul class="rows">
+        ${drafts.map(
+          ({ number, customer, total, organisation }) =>
+            html`<li>
+              <strong>${number} · $${fmtMoney(total)}</strong>
+              <span class="soft">${customer} · ${organisation}</span>
+            </li>`,
+        )}
+      </ul>`,
+  );
+}
+
+function oldLink(): Response {
+  return sitePage(
+    'This link no longer works',
+    html`<p>Go back to Kestravon’s Money settings and start again.</p>`,
+    400,
+  );
+}

@@ -1,0 +1,92 @@
+import { fmtMoney } from '#core/text';
+import type { Backend } from '../backend';
+import type { Query } from '../database/database';
+import { type Business, type CustomerLink, findCustomerLink } from '../documents/customer-links';
+import {
+  balanceOf,
+  chargeableAccount,
+  payInvoice,
+  SMALLEST_PAYMENT,
+} from '../documents/invoice-payment';
+import { TEST_CARDS } from '../outside/card-service';
+import { bankDetails, documentParts, unknownLink, withdrawnPage } from './document-parts';
+import { type Html, html } from './html';
+import { businessPage, seeOther } from './site-page';
+
+const WARNINGS = {
+  declined: 'The card was declined and nothing was charged. Try another one.',
+  changed: 'Nothing was charged: this invoice has changed since you opened it. Please check it.',
+};
+
+/** Where a customer pays an invoice. */
+export async function payPage(backend: Backend, request: Request): Promise<Response> {
+  const token = new URL(request.url).searchParams.get('token') ?? '';
+  return invoicePage(backend.database.query, token);
+}
+
+export async function pay(backend: Backend, request: Request): Promise<Response> {
+  const form = new URLSearchParams(await request.text());
+  const { query, transaction } = backend.database;
+  const token = form.get('token') ?? '';
+  const link = await findCustomerLink(query, 'invoice', token);
+  if (!link) return unknownLink();
+  const result = await transaction((query) =>
+    payInvoice(query, link, Number(form.get('balance')), form.get('card') ?? ''),
+  );
+  return result === 'paid'
+    ? seeOther(`/pay?token=${token}`)
+    : invoicePage(query, token, WARNINGS[result]);
+}
+
+async function invoicePage(query: Query, token: string, warning = ''): Promise<Response> {
+  const link = await findCustomerLink(query, 'invoice', token);
+  if (!link) return unknownLink();
+  const { business, doc } = link;
+  // A device uploads an invoice soon after it has registered its link.
+  if (link.withdrawn || !doc.items) return withdrawnPage(business, 'invoice');
+  return businessPage(
+    business,
+    `Invoice ${doc.number}`,
+    html`${warning ? html`<p class="notice red" role="alert">${warning}</p>` : ''}
+    ${balanceOf(doc) > 0 ? await waysToPay(query, link) : thanks(business)} ${documentParts(doc)}`,
+    warning ? 409 : 200,
+  );
+}
+
+function thanks({ name }: Business): Html {
+  return html`<p class="notice green" role="status">
+    <strong>✓ Nothing left to pay</strong>
+    This invoice is paid. Thank you from ${name || 'the business'}.
+  </p>`;
+}
+
+async function waysToPay(query: Query, link: CustomerLink): Promise<Html> {
+  const { business, doc, token } = link;
+  const balance = balanceOf(doc);
+  const byCard = balance >= SMALLEST_PAYMENT && !!(await chargeableAccount(query, link));
+  const transfer = bankDetails(business, doc.number ?? '');
+  const name = business.name || 'This business';
+  return html`<section class="panel">
+    <h2>Balance due: $${fmtMoney(balance)}</h2>
+    ${byCard ? cardForm(token, balance) : html`<p>${name} doesn’t take card payments online.</p>`}
+    ${transfer ? html`<p>${byCard ? 'Or pay' : 'Please pay'} by bank transfer:</p>` : ''}
+    ${transfer} ${byCard || transfer ? '' : html`<p>Please ask how you can pay.</p>`}
+  </section>`;
+}
+
+function cardForm(token: string, balance: number): Html {
+  return html`<form method="post" action="/pay">
+    <input type="hidden" name="token" value="${token}" />
+    <input type="hidden" name="balance" value="${balance}" />
+    <label>
+      Card
+      <select name="card">
+        ${Object.entries(TEST_CARDS).map(
+          ([card, label]) => html`<option value="${card}">${label}</option>`,
+        )}
+      </select>
+      <span class="soft">Test cards only: no money moves.</span>
+    </label>
+    <button>Pay $${fmtMoney(balance)}</button>
+  </form>`;
+}

@@ -1,0 +1,67 @@
+import type { Business } from '../documents/customer-links';
+import { type Html, html } from './html';
+
+/** Nothing but our own style sheet: what these pages show comes from outside. */
+const POLICY =
+  "default-src 'none'; style-src 'self'; font-src 'self'; img-src 'self' data:; " +
+  "frame-src 'self'; form-action 'self'; base-uri 'none'; frame-ancestors 'none'";
+
+const PRODUCT = 'Kestravon';
+
+/** A page of the public site. */
+export function sitePage(title: string, content: Html, status = 200): Response {
+  return page(title, PRODUCT, html`<header class="product">${PRODUCT}</header>`, content, status);
+}
+
+/** A page that a business shows its customers: it stands under the business's own name. */
+export function businessPage(
+  business: Business,
+  title: string,
+  content: Html,
+  status = 200,
+): Response {
+  const { name, abn, phone, email, web } = business;
+  const head = html`<header class="business">
+    <strong>${name || PRODUCT}</strong>
+    ${abn ? html`<span>ABN ${abn}</span>` : ''}
+    ${phone ? html`<a href="tel:${phone}">${phone}</a>` : ''}
+    ${email ? html`<a href="mailto:${email}">${email}</a>` : ''}
+    ${web ? html`<span>${web}</span>` : ''}
+  </header>`;
+  const foot = html`<footer>Powered by ${PRODUCT} · <a href="/privacy">Privacy</a></footer>`;
+  return page(title, name || PRODUCT, head, html`${content} ${foot}`, status);
+}
+
+function page(title: string, site: string, head: Html, content: Html, status: number): Response {
+  const { text } = html`<!doctype html>
+    <html lang="en-AU">
+      <head>
+        <meta charset="utf-8" />
+        <meta name="viewport" content="width=device-width, initial-scale=1" />
+        <title>${title} · ${site}</title>
+        <link rel="stylesheet" href="/site.css" />
+      </head>
+      <body>
+        ${head}
+        <main>
+          <h1>${title}</h1>
+          ${content}
+        </main>
+      </body>
+    </html>`;
+  return new Response(text, {
+    status,
+    headers: {
+      'Content-Type': 'text/html; charset=utf-8',
+      'Content-Security-Policy': POLICY,
+      // Addresses of these pages hold tokens.
+      'Referrer-Policy': 'no-referrer',
+      'Cache-Control': 'no-store',
+    },
+  });
+}
+
+/** After a form has changed something: reloading the page it leads to sends nothing again. */
+export function seeOther(path: string): Response {
+  return new Response(null, { status: 303, headers: { Location: path } });
+}

@@ -1,0 +1,85 @@
+import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type RunningBackend, startBackend } from './server';
+import { refresh, send, signUp } from './test-client';
+
+let folder: string;
+let backend: RunningBackend;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'kestravon-'));
+  await mkdir(join(folder, 'page'));
+  await writeFile(join(folder, 'page/main.js'), 'start();');
+  await writeFile(join(folder, 'secret.txt'), 'secret');
+  backend = await startBackend({ page: join(folder, 'page') });
+});
+
+afterAll(async () => {
+  await backend.close();
+  await rm(folder, { recursive: true });
+});
+
+/** A request whose path and headers arrive exactly as written. */
+function raw(path: string, headers: Record<string, string> = {}): Promise<number> {
+  return new Promise((resolve, reject) => {
+    request({ port: backend.port, host: '127.0.0.1', path, headers }, (response) => {
+      response.resume();
+      resolve(response.statusCode!);
+    })
+      .on('error', reject)
+      .end();
+  });
+}
+
+test('a page from any origin may call the services, but not read the mail', async () => {
+  const origin = { Origin: 'null' };
+  const preflight = await send(backend, '/rest/v1/vlm_records', {
+    method: 'OPTIONS',
+    headers: { ...origin, apikey: '' },
+  });
+  expect(preflight.status).toBe(204);
+  expect(preflight.headers.get('access-control-allow-headers')).toContain('apikey');
+  const refused = await send(backend, '/functions/v1/none', { method: 'POST', headers: origin });
+  expect(refused.headers.get('access-control-allow-origin')).toBe('*');
+  expect(refused.headers.get('access-control-expose-headers')).toContain('X-AI-Warn');
+
+  const mail = await send(backend, '/mail.json', { headers: origin });
+  expect(mail.headers.get('access-control-allow-origin')).toBeNull();
+  expect(await raw('/mail.json', { Host: 'evil.example' })).toBe(403);
+});
+
+test('serves the app’s page for its own address, and no file outside it', async () => {
+  const page = await send(backend, '/');
+  expect(page.headers.get('content-type')).toContain('text/html');
+  expect(page.body).toContain(`${backend.address}/images/v1_1/`);
+  const script = await send(backend, '/main.js');
+  expect(script.headers.get('content-type')).toContain('text/javascript');
+  for (const path of ['/../secret.txt', '/%2e%2e/secret.txt', '/..%2fsecret.txt', '/%', '/no.js']) {
+    expect(await raw(path)).toBe(404);
+  }
+  expect((await send(backend, '/terms/')).body).toContain('Terms of Service');
+  expect((await send(backend, '/privacy/')).body).toContain('Privacy Policy');
+});
+
+test('a taken port is refused by its code', async () => {
+  await expect(startBackend({ port: backend.port })).rejects.toMatchObject({ code: 'EADDRINUSE' });
+});
+
+test('data and sessions outlive the server, even one that was killed', async () => {
+  const data = join(folder, 'data');
+  const first = await startBackend({ data });
+  const session = await signUp(first, 'owner@example.com');
+  // What a killed server leaves behind is what lies in the folder while it runs.
+  await cp(data, join(folder, 'killed'), { recursive: true });
+  await first.close();
+
+  for (const left of [data, join(folder, 'killed')]) {
+    const next = await startBackend({ data: left });
+    expect((await send(next, '/auth/v1/user', { session })).body.email).toBe('owner@example.com');
+    expect((await refresh(next, session)).status).toBe(200);
+    await next.close();
+  }
+}, 30_000);

@@ -1,0 +1,121 @@
+import { answerAuth } from './auth/auth-requests';
+import { callerOf, loadSigningKey } from './auth/access-tokens';
+import type { Backend, BackendSettings } from './backend';
+import { type Claims, openDatabase } from './database/database';
+import { answerFunction } from './functions/server-functions';
+import { serveHttp } from './http-server';
+import { answerImages } from './images/image-host';
+import { answerSite } from './pages/site';
+import { Refusal } from './refusal';
+import { buildSettings } from '../scripts/page.mjs';
+import { loadTables } from './tables/catalogue';
+import { answerTables } from './tables/table-requests';
+
+export interface BackendOptions extends Partial<BackendSettings> {
+  /** 0 takes any free port. */
+  port?: number;
+  /** Folder that keeps the data; null keeps it in memory. */
+  data?: string | null;
+}
+
+export interface RunningBackend extends Backend {
+  port: number;
+  close(): Promise<void>;
+}
+
+type Service = (backend: Backend, request: Request, path: string) => Promise<Response>;
+
+const SERVICES: Record<string, Service> = {
+  '/auth/v1/': forCallers(answerAuth),
+  '/rest/v1/': forCallers(answerTables),
+  '/functions/v1/': forCallers(answerFunction),
+  '/images/': answerImages,
+};
+
+/** The app's page may come from any origin, `null` included: it's the tokens that let callers in. */
+const OPEN_TO_PAGES = {
+  'Access-Control-Allow-Origin': '*',
+  'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
+  'Access-Control-Allow-Headers': 'accept, apikey, authorization, content-type, prefer',
+  'Access-Control-Expose-Headers': 'X-AI-Warn',
+  'Access-Control-Max-Age': '86400',
+};
+
+/** Runs the hosted backend on this machine: data, sign-in, server functions and pages. */
+export async function startBackend(options: BackendOptions = {}): Promise<RunningBackend> {
+  const { port = 0, data = null, ...settings } = options;
+  let ready: Promise<Backend> | undefined;
+  const server = await serveHttp(port, async (request) => answer(await ready!, request));
+  ready = open(server.address, data, settings);
+  try {
+    const backend = await ready;
+    return Object.assign(backend, {
+      port: server.port,
+      async close() {
+        server.close();
+        await backend.database.close();
+      },
+    });
+  } catch (failure) {
+    server.close();
+    throw failure;
+  }
+}
+
+async function open(
+  address: string,
+  data: string | null,
+  settings: Partial<BackendSettings>,
+): Promise<Backend> {
+  const database = await openDatabase(data);
+  return {
+    address,
+    database,
+    tables: await loadTables(database.query),
+    signingKey: await loadSigningKey(database),
+    settings: { ...defaultSettings(address), ...settings },
+  };
+}
+
+function defaultSettings(address: string): BackendSettings {
+  const { KESTRAVON_AI_URL, KESTRAVON_AI_KEY, KESTRAVON_AI_MONTHLY_TOKENS } = process.env;
+  const build = buildSettings(address);
+  return {
+    key: build.SB_KEY,
+    reviewEmail: build.REVIEW_EMAIL,
+    uploadPreset: build.IMAGE_UPLOAD_PRESET,
+    page: null,
+    accessTokenSeconds: 3600,
+    confirmSignUps: false,
+    aiService:
+      KESTRAVON_AI_URL && KESTRAVON_AI_KEY
+        ? { address: KESTRAVON_AI_URL, key: KESTRAVON_AI_KEY }
+        : null,
+    aiMonthlyTokens: Number(KESTRAVON_AI_MONTHLY_TOKENS ?? 2_000_000),
+  };
+}
+
+async function answer(backend: Backend, request: Request): Promise<Response> {
+  const path = new URL(request.url).pathname;
+  const base = Object.keys(SERVICES).find((start) => path.startsWith(start));
+  if (!base) return answerSite(backend, request).catch(refused);
+  const response =
+    request.method === 'OPTIONS'
+      ? new Response(null, { status: 204 })
+      : await SERVICES[base]!(backend, request, path.slice(base.length)).catch(refused);
+  for (const [name, value] of Object.entries(OPEN_TO_PAGES)) response.headers.set(name, value);
+  return response;
+}
+
+/** A service that works for whoever the request's key and token name. */
+function forCallers(
+  service: (backend: Backend, request: Request, path: string, caller: Claims) => Promise<Response>,
+): Service {
+  return async (backend, request, path) =>
+    service(backend, request, path, await callerOf(backend, request));
+}
+
+function refused(failure: unknown): Response {
+  if (failure instanceof Refusal) return Response.json(failure.reply, { status: failure.status });
+  throw failure;
+}

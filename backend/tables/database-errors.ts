@@ -1,0 +1,32 @@
+import type { Claims } from '../database/database';
+import { Refusal } from '../refusal';
+
+interface DatabaseError extends Error {
+  code: string;
+  detail?: string;
+  hint?: string;
+}
+
+const STATUS: Record<string, number> = {
+  '23503': 409,
+  '23505': 409,
+  '42883': 404,
+  '42P01': 404,
+};
+
+/** A statement that the database refused, as the reply that PostgREST gives; anything else as it is. */
+export function asRefusal(failure: unknown, caller: Claims): unknown {
+  if (!isDatabaseError(failure)) return failure;
+  const { code, message, detail = null, hint = null } = failure;
+  const forbidden = caller.role === 'anon' ? 401 : 403;
+  return new Refusal(code === '42501' ? forbidden : (STATUS[code] ?? 400), {
+    code,
+    message,
+    details: detail,
+    hint,
+  });
+}
+
+function isDatabaseError(failure: unknown): failure is DatabaseError {
+  return failure instanceof Error && 'code' in failure && 'severity' in failure;
+}

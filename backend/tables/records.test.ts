@@ -1,0 +1,233 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type RunningBackend, startBackend } from '../server';
+import { addMember, refresh, send, type Session, signUp } from '../test-client';
+
+let backend: RunningBackend;
+let owner: Session;
+
+beforeAll(async () => {
+  backend = await startBackend();
+  owner = await signUp(backend, 'owner@example.com');
+});
+
+afterAll(() => backend.close());
+
+interface Payload {
+  id: string;
+  [field: string]: unknown;
+}
+
+function row(business: Session, payload: Payload, type = 'docs', deleted = false) {
+  return {
+    user_id: business.user.id,
+    type,
+    record_id: payload.id,
+    payload,
+    deleted,
+    updated_at: new Date().toISOString(),
+  };
+}
+
+function upload(session: Session, rows: object[]) {
+  return send(backend, '/rest/v1/vlm_records', {
+    method: 'POST',
+    session,
+    body: rows,
+    headers: { Prefer: 'resolution=merge-duplicates' },
+  });
+}
+
+async function pull(session: Session, business: Session, filter = '', limit = 1000) {
+  const { body } = await send(
+    backend,
+    `/rest/v1/vlm_records?user_id=eq.${business.user.id}` +
+      `&order=server_updated_at.asc,record_id.asc&limit=${limit}${filter}`,
+    { session },
+  );
+  return body as (ReturnType<typeof row> & { server_updated_at: string })[];
+}
+
+async function stored(business: Session, id: string) {
+  return (await pull(business, business)).find((found) => found.record_id === id)!;
+}
+
+test('a pull in pages brings every row once and in the order of the cursor', async () => {
+  const business = await signUp(backend, 'pages@example.com');
+  // Two kinds share their ids, as records of the oldest versions do.
+  const ids = Array.from({ length: 12 }, (_, index) => ({ id: String(index) }));
+  await upload(
+    business,
+    ids.flatMap((payload) => [row(business, payload, 'docs'), row(business, payload, 'jobs')]),
+  );
+  await upload(business, [row(business, { id: '3', again: true }, 'jobs')]);
+
+  const seen: string[] = [];
+  const times: string[] = [];
+  let page = await pull(business, business, '', 5);
+  while (page.length > 0) {
+    seen.push(...page.map((found) => `${found.type} ${found.record_id}`));
+    times.push(...page.map((found) => found.server_updated_at));
+    const last = page.at(-1)!;
+    const after =
+      `(server_updated_at.gt."${last.server_updated_at}",` +
+      `and(server_updated_at.eq."${last.server_updated_at}",record_id.gt."${last.record_id}"))`;
+    page = await pull(business, business, `&or=${encodeURIComponent(after)}`, 5);
+  }
+  expect(new Set(seen).size).toBe(24);
+  expect(seen).toHaveLength(24);
+  expect(seen.at(-1)).toBe('jobs 3');
+  // Devices compare the times as text.
+  expect(times).toEqual([...new Set(times)].sort());
+  const cursor = encodeURIComponent(times.at(-2)!);
+  expect(await pull(business, business, `&server_updated_at=gt.${cursor}`)).toHaveLength(1);
+});
+
+test('the version that was changed last on a device stays, whichever comes last', async () => {
+  await upload(owner, [row(owner, { id: 'quote', _u: 20, notes: 'newer' })]);
+  const before = await stored(owner, 'quote');
+  await upload(owner, [row(owner, { id: 'quote', _u: 10, notes: 'older' })]);
+  await upload(owner, [row(owner, { id: 'quote', deleted: true }, 'docs', true)]);
+  const after = await stored(owner, 'quote');
+  expect(after).toMatchObject({ deleted: false, payload: { _u: 20, notes: 'newer' } });
+  // The sender has to hear of it.
+  expect(after.server_updated_at > before.server_updated_at).toBe(true);
+
+  await upload(owner, [row(owner, { id: 'quote', deleted: true, _u: 30 }, 'docs', true)]);
+  expect(await stored(owner, 'quote')).toMatchObject({ deleted: true, payload: { _u: 30 } });
+});
+
+test('no payment on an invoice is lost, whichever version of it stays', async () => {
+  const items = [{ qty: '3', price: '100' }];
+  const invoice = { id: 'invoice', items, gst: '10', status: 'sent', amountPaid: 0 };
+  const card = { amount: 330, date: '2026-08-02T01:00:00Z', method: 'stripe' };
+  const cash = { amount: 100, date: '2026-08-01T01:00:00Z', method: 'cash' };
+  const transfer = { amount: '230.00', date: '2026-08-03T01:00:00Z', method: 'transfer' };
+  const byCard = { payments: [card], amountPaid: 330, status: 'paid', paidAt: card.date };
+  const withCash = { payments: [cash], amountPaid: 100 };
+  const withTransfer = { payments: [transfer], amountPaid: 230 };
+
+  const cases = {
+    'a device that knows of no payment': [byCard, { notes: 'Gate code 12', paidBy: null }, byCard],
+    'cash taken while the card payment came in': [
+      byCard,
+      withCash,
+      { ...byCard, payments: [cash, card], amountPaid: 430 },
+    ],
+    'two part payments that settle the total together': [
+      withCash,
+      withTransfer,
+      { payments: [cash, transfer], amountPaid: 330, status: 'paid', paidAt: transfer.date },
+    ],
+    'a part payment that leaves a balance': [
+      withCash,
+      { notes: 'Gate code 12' },
+      { ...withCash, status: 'sent' },
+    ],
+    'a device that knows of the payment and adds to it': [
+      withCash,
+      { payments: [cash, transfer], amountPaid: 330, status: 'paid' },
+      { payments: [cash, transfer], amountPaid: 330, status: 'paid' },
+    ],
+  };
+  let time = 10;
+  for (const [what, [before, incoming, expected]] of Object.entries(cases)) {
+    for (const newer of [1, -1]) {
+      const id = `${what} ${newer}`;
+      time += 10;
+      await upload(owner, [row(owner, { ...invoice, ...before, id, _u: time })]);
+      await upload(owner, [row(owner, { ...invoice, ...incoming, id, _u: time + newer })]);
+      const { payload } = await stored(owner, id);
+      expect(payload, id).toMatchObject({ ...expected, _u: Math.max(time, time + newer) });
+      expect(payload.notes, id).toBe(
+        newer > 0 ? (incoming as { notes?: string }).notes : undefined,
+      );
+    }
+  }
+});
+
+test('each member reaches the business as far as the role goes, and is out at once', async () => {
+  const business = await signUp(backend, 'boss@example.com');
+  const office = await signUp(backend, 'office@example.com');
+  const supervisor = await signUp(backend, 'supervisor@example.com');
+  await upload(business, [row(business, { id: 'bank' }, 'settings')]);
+
+  expect(await pull(office, business)).toEqual([]);
+  expect((await upload(office, [row(business, { id: 'x' }, 'jobs')])).status).toBe(403);
+
+  await addMember(backend, business, office, 'office');
+  await addMember(backend, business, supervisor, 'supervisor');
+  expect((await upload(office, [row(business, { id: 'bank' }, 'settings')])).status).toBe(201);
+  expect((await upload(supervisor, [row(business, { id: 'job' }, 'jobs')])).status).toBe(201);
+  // One refused kind fails the whole batch.
+  const mixed = [row(business, { id: 'job 2' }, 'jobs'), row(business, { id: 'bank' }, 'settings')];
+  expect((await upload(supervisor, mixed)).status).toBe(403);
+  const ids = (await pull(supervisor, business)).map((found) => found.record_id);
+  expect(ids).toEqual(['bank', 'job']);
+
+  const renewed = (await refresh(backend, supervisor)).body as Session;
+  expect(renewed.user.app_metadata).toMatchObject({
+    sup_owner: business.user.id,
+    sup_role: 'supervisor',
+  });
+  await backend.database.query('delete from business_members where owner_uid = $1', [
+    business.user.id,
+  ]);
+  expect(await pull(renewed, business)).toEqual([]);
+  expect((await upload(renewed, [row(business, { id: 'job' }, 'jobs')])).status).toBe(403);
+  const later = (await refresh(backend, renewed)).body as Session;
+  expect(later.user.app_metadata).not.toHaveProperty('sup_owner');
+});
+
+test('the links of a business’s documents are its own and its members’', async () => {
+  const stranger = await signUp(backend, 'nosy@example.com');
+  const supervisor = await signUp(backend, 'quotes@example.com');
+  await addMember(backend, owner, supervisor, 'supervisor');
+  const link = {
+    id: `${owner.user.id}_quote`,
+    quote_id: 'quote',
+    token: 'abc',
+    status: 'pending',
+    user_id: owner.user.id,
+    metadata: { bizName: 'Ray’s Roofs' },
+  };
+  const register = (session: Session, body: object) =>
+    send(backend, '/rest/v1/vlm_approvals', {
+      method: 'POST',
+      session,
+      body,
+      headers: { Prefer: 'resolution=merge-duplicates' },
+    });
+  // Taking the id first would keep the business from sending its quote.
+  expect((await register(stranger, { ...link, user_id: stranger.user.id })).status).toBe(400);
+  expect((await register(owner, link)).status).toBe(201);
+  expect((await register(supervisor, { ...link, token: 'def' })).status).toBe(201);
+  expect((await register(stranger, link)).status).toBe(403);
+  // Nobody can lead a link that they have seen to a business of their own.
+  const copied = { ...link, token: 'def', user_id: stranger.user.id };
+  const copy = await register(stranger, { ...copied, id: `${stranger.user.id}_quote` });
+  expect(copy.status).toBe(409);
+  const approved = '/rest/v1/vlm_approvals?token=in.(abc,def)&status=eq.pending';
+  expect((await send(backend, approved, { session: owner })).body).toMatchObject([
+    { token: 'def', approved_at: null },
+  ]);
+  expect((await send(backend, approved, { session: stranger })).body).toEqual([]);
+});
+
+test('nobody can move a row of theirs into another business, or sign in as its member', async () => {
+  const stranger = await signUp(backend, 'stranger@example.com');
+  await upload(stranger, [row(stranger, { id: 'mine' })]);
+  const moved = await send(backend, '/rest/v1/vlm_records?record_id=eq.mine', {
+    method: 'PATCH',
+    session: stranger,
+    body: { user_id: owner.user.id },
+  });
+  expect(moved.status).toBe(403);
+  const member = { owner_uid: owner.user.id, member_uid: stranger.user.id, role: 'office' };
+  const joined = await send(backend, '/rest/v1/business_members', {
+    method: 'POST',
+    session: stranger,
+    body: { ...member, status: 'live' },
+  });
+  expect(joined.status).toBe(403);
+  expect((await upload(stranger, [row(owner, { id: 'theirs' })])).status).toBe(403);
+});
