@@ -19,6 +19,9 @@ export interface BuildSettings {
   REVIEW_EMAIL: string;
   /** The payment provider's dashboard. */
   PAYMENT_DASHBOARD_URL: string;
+  /** Tap to Pay charges test cards only, or runs on a simulated reader. */
+  TTP_IS_TEST: boolean;
+  TTP_SIMULATED: boolean;
 }
 
 function read(): BuildSettings {
@@ -35,6 +38,8 @@ function read(): BuildSettings {
     SENDING_EMAIL: '',
     REVIEW_EMAIL: '',
     PAYMENT_DASHBOARD_URL: '',
+    TTP_IS_TEST: false,
+    TTP_SIMULATED: false,
     ...(text ? (JSON.parse(text) as Partial<BuildSettings>) : {}),
   };
 }

@@ -1,4 +1,54 @@
-/** Opens an address outside the app, once: in the desktop shell the host hands it to the system. */
-export function _openExternal(address: string): void {
-  window.open(address, '_blank', 'noopener');
+import { plugin } from './browser-adapter';
+import { IS_DESKTOP_APP } from './desktop-adapter';
+
+/** The in-app browser tab of phone builds. */
+interface BrowserTab {
+  open(options: { url: string }): Promise<void>;
+  addListener(event: 'browserFinished', listener: () => void): Promise<{ remove(): unknown }>;
+}
+
+/** Ends the wait for the return from the last visit. */
+let visit: AbortController | undefined;
+
+/**
+ * Opens an address outside the app, exactly once; true when it was handed over. The desktop host
+ * hands the new window that is asked for here to the system and answers with none.
+ */
+export function _openExternal(address: string): boolean {
+  if (!address) return false;
+  const opened = window.open(address, '_blank');
+  if (opened) opened.opener = null;
+  else if (!IS_DESKTOP_APP) location.assign(address);
+  return true;
+}
+
+/** Opens a page outside the app: on phones in a tab of its own over the app. */
+export function openExternalUrl(address: string): void {
+  const tab = plugin<BrowserTab>('Browser');
+  if (!tab) _openExternal(address);
+  else tab.open({ url: address }).catch(() => _openExternal(address));
+}
+
+/** Opens a page of the product's public site: the terms or the privacy policy. */
+export function openLegalDoc(address: string): void {
+  openExternalUrl(address);
+}
+
+/**
+ * Sends the person to a page where they do something for the app. Each time they come back `look`
+ * sees how far it is, until it answers that it's done or the next visit begins.
+ */
+export function visitOutside(address: string, look: () => Promise<boolean>): void {
+  visit?.abort();
+  const current = (visit = new AbortController());
+  const comeBack = async () => {
+    if (await look()) current.abort();
+  };
+  window.addEventListener('focus', comeBack, { signal: current.signal });
+  const closed = plugin<BrowserTab>('Browser')?.addListener('browserFinished', comeBack);
+  current.signal.addEventListener(
+    'abort',
+    () => void closed?.then((listener) => listener.remove()),
+  );
+  openExternalUrl(address);
 }

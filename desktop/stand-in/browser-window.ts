@@ -1,0 +1,189 @@
+/** The app window of the stand-in: a Chromium window without the browser's own controls. */
+import { EventEmitter } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import { messageOf } from '../message-of';
+import { app } from './app';
+import { ipcMain } from './messages';
+import { type HostCall, type PageSetup, standInPage } from './page-side';
+
+interface WindowOptions {
+  width: number;
+  height: number;
+  title: string;
+  webPreferences: { preload: string };
+}
+
+interface WindowRequest {
+  url: string;
+}
+
+const BINDING = 'kestravonHost';
+
+/** The page's links, and the events that the host sends to it. */
+class WebContents extends EventEmitter {
+  private readonly events: unknown[][] = [];
+  private wake: (() => void) | undefined;
+  private openWindow: (request: WindowRequest) => void = () => {};
+
+  setWindowOpenHandler(handler: (request: WindowRequest) => void): void {
+    this.openWindow = handler;
+  }
+
+  send(name: string, ...values: unknown[]): void {
+    this.events.push([name, ...values]);
+    this.wake?.();
+  }
+
+  /** What the page asks the host. */
+  async answer(...[kind, name = '', ...values]: Parameters<HostCall>): Promise<unknown> {
+    switch (kind) {
+      case 'invoke':
+        return ipcMain.answer(name, values);
+      case 'send':
+        return void ipcMain.emit(name, {}, ...values);
+      case 'open':
+        return this.openWindow({ url: name });
+      case 'navigate':
+        return this.leave(name);
+      case 'next':
+        return this.nextEvent();
+    }
+  }
+
+  /** The page has been kept from leaving: the host only decides where the address goes. */
+  leave(url: string): void {
+    this.emit('will-navigate', { url, preventDefault() {} });
+  }
+
+  private async nextEvent(): Promise<unknown[]> {
+    while (this.events.length === 0) {
+      await new Promise<void>((resolve) => (this.wake = resolve));
+    }
+    return this.events.shift()!;
+  }
+}
+
+export class BrowserWindow extends EventEmitter {
+  readonly webContents = new WebContents();
+  private readonly page: Promise<Page>;
+
+  constructor(options: WindowOptions) {
+    super();
+    app.window = this;
+    this.page = this.open(options);
+    this.page.catch((failure: unknown) => {
+      console.error(`The window could not be opened: ${messageOf(failure)}`);
+      process.exit(1);
+    });
+  }
+
+  async close(): Promise<void> {
+    const page = await this.page;
+    await page.context().close();
+  }
+
+  async loadFile(path: string): Promise<void> {
+    const page = await this.page;
+    await page.goto(pathToFileURL(path).href);
+  }
+
+  async inPage<Value, Result>(
+    script: (value: Value) => Promise<Result>,
+    value: Value,
+  ): Promise<Result> {
+    const page = await this.page;
+    return page.evaluate(script as never, value) as Promise<Result>;
+  }
+
+  isDestroyed(): boolean {
+    return app.window !== this;
+  }
+
+  /** Only Chromium knows, and answers later: showing the window brings it back from there too. */
+  isMinimized(): boolean {
+    return false;
+  }
+
+  show(): void {
+    void this.bringForward();
+  }
+
+  focus(): void {}
+
+  private async bringForward(): Promise<void> {
+    const page = await this.page;
+    const session = await page.context().newCDPSession(page);
+    const { windowId, bounds } = await session.send('Browser.getWindowForTarget');
+    if (bounds.windowState === 'minimized') {
+      await session.send('Browser.setWindowBounds', {
+        windowId,
+        bounds: { windowState: 'normal' },
+      });
+    }
+    await page.bringToFront();
+    await session.detach();
+  }
+
+  private async open(options: WindowOptions): Promise<Page> {
+    const context = await launch(options);
+    const page = context.pages()[0]!;
+    page.once('close', () => void context.close());
+    context.once('close', () => {
+      app.window = undefined;
+      this.emit('closed');
+      app.emit('window-all-closed');
+    });
+    // A document's window has no bridge, and its links go where the page's go.
+    context.on('page', (child) => {
+      void child.route(/^https?:/, async (route) => {
+        await route.abort();
+        this.webContents.leave(route.request().url());
+      });
+    });
+    await page.exposeBinding(BINDING, (_source, ...call: Parameters<HostCall>) =>
+      this.webContents.answer(...call),
+    );
+    const setup: PageSetup = {
+      binding: BINDING,
+      process: {
+        platform: process.platform,
+        env: { QARN_VIS_DEBUG: process.env.QARN_VIS_DEBUG },
+      },
+      documentWindow: 'popup,width=900,height=1100',
+    };
+    const bridgeScript = await readFile(options.webPreferences.preload, 'utf8');
+    await page.addInitScript(
+      `(${standInPage})(${JSON.stringify(setup)}, (require, process) => {${bridgeScript}\n});`,
+    );
+    return page;
+  }
+}
+
+async function launch({ width, height, title }: WindowOptions): Promise<BrowserContext> {
+  const start = (chromiumSandbox: boolean) =>
+    chromium.launchPersistentContext(join(app.getPath(), 'browser'), {
+      executablePath: process.env.CHROMIUM_PATH,
+      headless: process.env.KESTRAVON_HEADLESS === '1',
+      chromiumSandbox,
+      // The user's own window size, colours and motion, not a test's.
+      viewport: null,
+      colorScheme: null,
+      reducedMotion: null,
+      permissions: ['notifications', 'microphone', 'camera', 'geolocation'],
+      args: [
+        `--app=data:text/html,<title>${title}</title>`,
+        `--window-size=${width},${height}`,
+        // Keeps the browser's bar about a missing sandbox off the app.
+        ...(chromiumSandbox ? [] : ['--test-type']),
+      ],
+      ignoreDefaultArgs: ['--enable-automation'],
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
+    });
+  // Chromium has no sandbox for root, nor in many containers.
+  return process.getuid?.() === 0 ? start(false) : start(true).catch(() => start(false));
+}
