@@ -32,3 +32,7 @@ export function coachSeenLoad(): Record<string, unknown> {
   notBuilt('coachSeenLoad');
   return {};
 }
+
+export function coachTeamJobAssignment(): void {
+  notBuilt('coachTeamJobAssignment');
+}

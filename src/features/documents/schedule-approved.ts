@@ -1,2 +1,68 @@
+/** From an approved quote to a booked job: the job form, opened straight on its slot picker. */
+import type { Doc } from '#core/types';
+import { lists } from '#data/lists';
+import { editJob, openJobForm, unlockAllSteps } from '#features/jobs/job-form';
+import { autoOpenJobSlotPicker } from '#features/jobs/job-when';
+import { todayStr } from '#core/days';
+import { toast } from '#ui/message-bar';
+import { control } from '#ui/paint';
+import { closeScreen } from '#ui/screens';
+
+const VIEWER_CLOSED_MS = 400;
+
 /** The approved quote that the open job form schedules; forgotten when that form closes unsaved. */
 export const scheduling = { _scheduleFromDocId: null as string | null };
+
+/** Opens a new job filled from a quote; the two are tied together when the job is saved. */
+export function scheduleFromQuote(docId: string): void {
+  const quote = lists.docs.find(({ id }) => id === docId);
+  if (!quote) return;
+  closeScreen('m-docd');
+  openJobForm('Schedule Approved Work', {
+    date: todayStr(),
+    status: 'confirmed',
+    customerId: quote.customerId,
+    customerName: quote.customerName,
+    custEmail: quote.custEmail,
+    phone: quote.phone,
+    address: quote.siteAddress,
+    siteContact: quote.siteContact,
+    type: quote.description || `Job from quote ${quote.number}`,
+    notes: jobNotes(quote),
+    photos: quote.photos,
+    sourceEmail: quote.sourceEmail,
+  });
+  scheduling._scheduleFromDocId = docId;
+  unlockAllSteps();
+  autoOpenJobSlotPicker();
+}
+
+function jobNotes({ number, sourceEmail, approvedExternal, visitNotes, notes }: Doc): string {
+  const origin = sourceEmail
+    ? `Quote request ${number}`
+    : `From ${approvedExternal ? 'approved ' : ''}quote ${number}`;
+  return [
+    origin,
+    visitNotes && `Site visit notes:\n${visitNotes}`,
+    notes && `Quote notes / terms:\n${notes}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}
+
+/**
+ * Opens the job that an approved quote was written for. A second job would lose the property
+ * manager's link to the first.
+ */
+export function scheduleLinkedJob(docId: string): void {
+  const quote = lists.docs.find(({ id }) => id === docId);
+  const job = lists.jobs.find(({ id }) => id === quote?.jobId);
+  if (!job) return;
+  closeScreen('m-docd');
+  toast('Pick a slot for this work');
+  setTimeout(() => {
+    editJob(job.id);
+    control('j-status').value = 'confirmed';
+    autoOpenJobSlotPicker();
+  }, VIEWER_CLOSED_MS);
+}

@@ -1,11 +1,12 @@
-import { notBuilt } from '#core/not-built';
+import { toast } from '#ui/message-bar';
 
+/** Fills form fields from the device's contacts, which only phones offer to an app. */
 export function pickContact(
   phoneFieldId: string,
   nameFieldId: string,
   emailFieldId: string,
-  addressFieldId: string,
+  addressFieldId?: string,
 ): void {
-  notBuilt('pickContact');
   void [phoneFieldId, nameFieldId, emailFieldId, addressFieldId];
+  toast('Contacts not available — type manually');
 }

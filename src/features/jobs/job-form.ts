@@ -1,44 +1,183 @@
-import { notBuilt } from '#core/not-built';
-import type { Job } from '#core/types';
+import { guarded } from '#core/guard';
+import { toNumber } from '#core/numbers';
+import { TRADE_SCOPES } from '#core/tables';
+import type { Job, JobStatus } from '#core/types';
+import { BIZ } from '#data/business';
+import { lists } from '#data/lists';
+import { coachMark, coachTeamJobAssignment } from '#features/coach/coach-marks';
+import { jobFormWhoInit } from '#features/crew/crew';
+import { fillCustDD } from '#features/customers/customer-book';
+import { type CustomerPrefill, matchPrefillCustomer } from '#features/customers/prefill-matching';
+import { scheduling } from '#features/documents/schedule-approved';
+import { syncJobClientBtn } from '#features/records/customer-pickers';
+import { statusLabel } from '#features/schedule/job-look';
+import { control, element, paint } from '#ui/paint';
+import { openScreen } from '#ui/screens';
+import { setupAutocomplete } from '#ui/type-ahead';
+import { jobDraft } from './job-draft';
+import { clearLineInputs, renderJobLines } from './job-lines';
+import { loadJobPhotos } from './job-photos';
+import { FORM_STATUSES, JOB_DURATIONS, type JobFields } from './job-record';
+import { resetJobWhen } from './job-when';
 
-/** What a new job form may start with. */
-export type JobPrefill = Partial<Job> & {
-  senderEmail?: string;
-  clientPhone?: string;
-  description?: string;
-};
+/** What a new job form may start with: a work order, a voice request. */
+export type JobPrefill = CustomerPrefill &
+  Pick<
+    Job,
+    'custEmail' | 'phone' | 'type' | 'address' | 'siteContact' | 'notes' | 'status' | 'sourceEmail'
+  > & { clientPhone?: string };
 
-export function newJob(date?: string, prefill?: JobPrefill): void {
-  notBuilt('newJob');
-  void [date, prefill];
+/** The fields that a text control holds as they are. */
+const TEXTS = {
+  date: 'j-date',
+  time: 'j-time',
+  duration: 'j-dur',
+  custEmail: 'j-cemail',
+  phone: 'j-phone',
+  address: 'j-addr',
+  siteContact: 'j-scontact',
+  type: 'j-type',
+  notes: 'j-notes',
+} as const;
+
+export function newJob(date = '', prefill: JobPrefill = {}): void {
+  const known = Boolean(prefill.customerName || prefill.address || prefill.type);
+  const customer = known ? matchPrefillCustomer(prefill) : null;
+  openJobForm('New Job', {
+    ...prefill,
+    date,
+    customerId: customer?.id,
+    customerName: customer?.name ?? prefill.customerName,
+    custEmail: customer?.email || prefill.custEmail || prefill.senderEmail,
+    phone: customer?.phone || prefill.clientPhone || prefill.phone,
+    // The work order's site stays: the customer may own many.
+    address: prefill.address || customer?.address,
+  });
+  if (known) unlockAllSteps();
+  else lockSteps(true, true);
 }
 
 export function editJob(id: string): void {
-  notBuilt('editJob');
-  void id;
+  const job = lists.jobs.find((candidate) => candidate.id === id);
+  if (!job) return;
+  openJobForm('Edit Job', job, job);
+  unlockAllSteps();
 }
 
-export function saveJob(): void {
-  notBuilt('saveJob');
+/** Fills the form and opens it: on a saved record, or on what a new job starts with. */
+export function openJobForm(title: string, shown: Partial<Job>, record: Job | null = null): void {
+  scheduling._scheduleFromDocId = null;
+  Object.assign(jobDraft, {
+    editJobId: record?.id ?? null,
+    _jobLines: structuredClone(shown.lineItems ?? []),
+    _jobSourceEmail: shown.sourceEmail ?? '',
+    _jobFormWho: shown.assignedTo ?? '',
+  } satisfies Partial<typeof jobDraft>);
+  paint('job-title', title);
+  element('j-del').hidden = !record;
+  element('j-del-series').hidden = !record?.seriesId;
+  fillControls({ ...shown, time: record ? shown.time : '08:00' });
+  renderJobLines();
+  loadJobPhotos(shown.photos ?? []);
+  guarded('assignee', () => jobFormWhoInit(jobDraft._jobFormWho));
+  resetJobWhen();
+  jobDraft.opened = {
+    record,
+    // A length and status that the form had to fill in are saved like a change.
+    fields: record ? { ...jobFields(), duration: record.duration, status: record.status } : {},
+    lines: record ? [...jobDraft._jobLines] : [],
+    photos: record ? [...jobDraft._jobPhotos] : [],
+  };
+  setupAutocomplete('j-type', 'j-type-ac', { items: () => TRADE_SCOPES[BIZ.trade] ?? [] });
+  openScreen('m-job');
+  guarded('assignee hint', coachTeamJobAssignment);
 }
 
+function fillControls(shown: Partial<Job>): void {
+  const { duration = '1 hr', status = 'pending', seriesId } = shown;
+  // Spoken lengths, and statuses that follow from documents, are not among the choices.
+  fillSelect('j-dur', JOB_DURATIONS, duration || '1 hr');
+  fillSelect('j-status', FORM_STATUSES, status, (value) =>
+    value === 'paid' ? 'Invoice paid' : statusLabel(value),
+  );
+  for (const [field, id] of Object.entries(TEXTS)) {
+    if (field !== 'duration') control(id).value = String(shown[field as keyof typeof TEXTS] ?? '');
+  }
+  fillCustDD('j-cust', shown.customerId);
+  control('j-cname').value = shown.customerName ?? '';
+  control('j-price').value = toNumber(shown.price) ? String(toNumber(shown.price)) : '';
+  control('j-ongoing').checked = Boolean(shown.ongoing || (shown.multiDay && shown.dateTo));
+  // A series ends by its own button, not by the switch.
+  control('j-recur').checked = Boolean(seriesId);
+  control('j-recur').disabled = Boolean(seriesId);
+  element('j-recur-options').hidden = true;
+  control('j-freq').value = '14';
+  clearLineInputs();
+  syncJobClientBtn();
+}
+
+function fillSelect(
+  id: string,
+  offered: readonly string[],
+  chosen: string,
+  label: (value: string) => string = String,
+): void {
+  const values = offered.includes(chosen) ? offered : [...offered, chosen];
+  element(id).replaceChildren(...values.map((value) => new Option(label(value), value)));
+  control(id).value = chosen;
+}
+
+/** What the form holds now. */
+export function jobFields(): JobFields {
+  const texts = Object.fromEntries(
+    Object.entries(TEXTS).map(([field, id]) => [field, control(id).value.trim()]),
+  ) as Record<keyof typeof TEXTS, string>;
+  const customerId = control('j-cust').value || null;
+  const withCrew = !element('j-who-row').hidden;
+  return {
+    ...texts,
+    customerId,
+    customerName: control('j-cname').value.trim() || (customerId ? null : ''),
+    price: toNumber(control('j-price').value),
+    status: control('j-status').value as JobStatus,
+    ongoing: control('j-ongoing').checked,
+    sourceEmail: jobDraft._jobSourceEmail,
+    ...(withCrew && { assignedTo: jobDraft._jobFormWho }),
+  };
+}
+
+/**
+ * The steps open in the order in which work arrives: the slot picker places a job by the drive to
+ * its site, so the site comes first.
+ */
 export function jobStepCheck(): void {
-  notBuilt('jobStepCheck');
+  const known = ['j-cust', 'j-cname', 'j-addr'].some((id) => control(id).value.trim());
+  lockSteps(!known, !known || !control('j-date').value);
 }
 
 export function unlockAllSteps(): void {
-  notBuilt('unlockAllSteps');
+  lockSteps(false, false);
 }
 
-export function resetJobWhen(): void {
-  notBuilt('resetJobWhen');
+function lockSteps(when: boolean, what: boolean): void {
+  element('j-step-when').inert = when;
+  element('j-step-what').inert = what;
 }
 
-export function resetOngoing(): void {
-  notBuilt('resetOngoing');
+export function toggleOngoing(): void {
+  if (!control('j-ongoing').checked) return;
+  coachMark(
+    'j_ongoing',
+    'Ongoing job — for multi-day work. It shows on your schedule every day until you mark it done.',
+  );
 }
 
-export function autoOpenJobSlotPicker(delay = 420): void {
-  notBuilt('autoOpenJobSlotPicker');
-  void delay;
+export function toggleRecur(): void {
+  const recurring = control('j-recur').checked;
+  element('j-recur-options').hidden = !recurring;
+  if (!recurring) return;
+  coachMark(
+    'j_recur',
+    'Recurring job — repeats on a schedule (weekdays Mon–Fri, weekly, fortnightly, monthly). The app queues the next one for you each time you finish.',
+  );
 }

@@ -1,5 +1,120 @@
-import { notBuilt } from '#core/not-built';
+import { fmtDate, fmtTime, jobEnd } from '#core/days';
+import { fmtMoney, streetOf } from '#core/text';
+import type { Doc, Job } from '#core/types';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import { crewLabel } from '#features/crew/crew';
+import { isOpenEnded, statusEdge, statusLabel } from '#features/schedule/job-look';
+import { kmButton } from '#features/schedule/timeline-rows';
+import { jobValue, quotesByJob } from '#features/schedule/work-lists';
+import { isJobKmTicked, kmLogged, logKmFromCard } from '#features/travel/trips';
+import { ICO } from '#ui/icons';
+import { paintCards } from '#ui/long-list';
+import { html, nothing, paint, type TemplateResult } from '#ui/paint';
+import { badgeCls, emptyState } from '#ui/parts';
+import { viewJob } from './job-detail';
+import { newJob } from './job-form';
+
+const FILTERS = [
+  [
+    ['all', 'All'],
+    ['pending', 'Booked'],
+    ['confirmed', 'Confirmed'],
+  ],
+  [
+    ['done', 'Done'],
+    ['invoiced', 'Invoiced'],
+    ['cancelled', 'Cancelled'],
+    ['finalised', '✓ Finalised'],
+    ['recurring', '🔁 Recurring'],
+  ],
+] as const;
+
+export type JobFilter = (typeof FILTERS)[number][number][0];
+
+let jobFilter: JobFilter = 'all';
+
+/** The fixed part of the Jobs tab. */
+export function jobsTab(): TemplateResult {
+  return html`
+    <div class="section-head">
+      <h1>All Jobs</h1>
+      <button type="button" class="btn small gold" @click=${() => newJob()}>+ New</button>
+    </div>
+    <div id="jobs-filters"></div>
+    <div id="jobs-list"></div>
+  `;
+}
+
+export function fjobs(filter: JobFilter): void {
+  jobFilter = filter;
+  renderJobs();
+}
 
 export function renderJobs(): void {
-  notBuilt('renderJobs');
+  paint('jobs-filters', html`${FILTERS.map(filterRow)}`);
+  const jobs = lists.jobs.filter(isListed).sort(latestFirst);
+  const quotes = quotesByJob();
+  if (jobs.length) paintCards('jobs-list', jobs, (job) => jobCard(job, quotes));
+  else paint('jobs-list', emptyState('wrench', 'No jobs yet'));
+}
+
+function filterRow(filters: (typeof FILTERS)[number]): TemplateResult {
+  return html`<div class="chips">
+    ${filters.map(
+      ([filter, label]) =>
+        html`<button
+          type="button"
+          class="chip ${filter === jobFilter ? 'active' : ''}"
+          aria-pressed=${filter === jobFilter}
+          @click=${() => fjobs(filter)}
+        >
+          ${label}
+        </button>`,
+    )}
+  </div>`;
+}
+
+function isListed({ status, seriesId, seriesHidden }: Job): boolean {
+  if (jobFilter === 'recurring') return !!seriesId;
+  if (seriesHidden) return false;
+  return jobFilter === 'all' ? status !== 'finalised' : status === jobFilter;
+}
+
+/** By day and time; a job without a time comes after the others of its day. */
+function latestFirst(a: Job, b: Job): number {
+  return descending(a.date, b.date) || descending(a.time, b.time);
+}
+
+function descending(a = '', b = ''): number {
+  return a < b ? 1 : -Number(a > b);
+}
+
+export function jobCard(job: Job, quotes?: ReadonlyMap<string, Doc>): TemplateResult {
+  const { id, status, date, time, type, address, seriesId, assignedTo } = job;
+  const value = jobValue(job, quotes);
+  const end = value > 0 ? '' : jobEnd(job);
+  const isOngoing = isOpenEnded(job);
+  return html`<article class="card job edge ${statusEdge(status)} ${isOngoing ? 'ongoing' : ''}">
+    <button type="button" class="cover card-title" @click=${() => viewJob(id)}>
+      ${customerOf(job) || '-'}
+    </button>
+    <div class="job-chips">
+      ${isOngoing ? html`<span class="badge">ongoing</span>` : nothing}
+      ${assignedTo ? html`<span class="badge gold">${crewLabel(assignedTo)}</span>` : nothing}
+      ${
+        address && kmLogged()
+          ? kmButton(isJobKmTicked(id, date ?? ''), () => logKmFromCard(id))
+          : nothing
+      }
+      ${seriesId ? html`<span title="Recurring">${ICO.recur}</span>` : nothing}
+      <span class="badge ${badgeCls(status)}">${statusLabel(status)}</span>
+    </div>
+    <span class="card-line">${type || '-'}</span>
+    <span class="card-line">
+      ${value > 0 ? html`<b>$${fmtMoney(value)}</b>` : nothing} ${ICO.cal} ${fmtDate(date)}
+      ${time ? html`${ICO.clock} ${fmtTime(time)}${end && ` – ${fmtTime(end)}`}` : nothing}
+    </span>
+    ${address ? html`<span class="card-line">${ICO.pin} ${streetOf(address)}</span>` : nothing}
+  </article>`;
 }

@@ -1,6 +1,111 @@
-import { notBuilt } from '#core/not-built';
+import { _localDay, localDayStr } from '#core/days';
+import { guarded } from '#core/guard';
+import type { Job, SeriesFrequency } from '#core/types';
+import { lists } from '#data/lists';
+import { K, save } from '#data/store';
+import { crewJobPayload, crewSendJob } from '#features/crew/crew';
+import { renderWeek } from '#features/schedule/schedule';
+import { renderJobs } from './job-list';
 
+/** A recurring job is a chain of ordinary jobs: completing one makes the next. */
+
+export const SERIES_FREQUENCIES: readonly (readonly [SeriesFrequency, string])[] = [
+  ['weekday', 'Weekdays (Mon–Fri)'],
+  ['7', 'Week'],
+  ['14', 'Fortnight'],
+  ['21', '3 weeks'],
+  ['28', '4 weeks'],
+  ['monthly', 'Month'],
+];
+
+const WEEKEND = [0, 6];
+
+/** What the next job doesn't take over: its own status must not be reported to a finished repair. */
+const OF_ONE_VISIT = [
+  'doneAt',
+  'railSentSeq',
+  'railSentAt',
+  'railSentConn',
+  'railRepairId',
+  'railWorkOrderNo',
+  'railAgency',
+  'railLoggedBy',
+] as const satisfies readonly (keyof Job)[];
+
+/** The day that lies n steps of a frequency after another. */
+export function nextSeriesDate(day: string, frequency: SeriesFrequency, n = 1): string {
+  const date = new Date(`${_localDay(day)}T00:00:00`);
+  if (frequency === 'monthly') {
+    date.setMonth(date.getMonth() + n);
+  } else if (frequency === 'weekday') {
+    let left = n;
+    while (left > 0) {
+      date.setDate(date.getDate() + 1);
+      if (!WEEKEND.includes(date.getDay())) left--;
+    }
+  } else {
+    date.setDate(date.getDate() + n * Number(frequency));
+  }
+  return localDayStr(date);
+}
+
+/**
+ * Makes the next job of a series once this one is done or invoiced. Callers call it after every
+ * change of status: it knows by itself when there is nothing to do.
+ */
 export function advanceSeries(jobId: string): void {
-  notBuilt('advanceSeries');
-  void jobId;
+  const job = lists.jobs.find(({ id }) => id === jobId);
+  if (!job?.seriesId || job.seriesAdvanced) return;
+  if (job.status !== 'done' && job.status !== 'invoiced') return;
+
+  lists.jobs = lists.jobs.map((one) => (one === job ? { ...job, seriesAdvanced: true } : one));
+  const next = job.date && job.seriesFreq && successor(job, job.date, job.seriesFreq);
+  if (next) lists.jobs.push(next);
+  save(K.jobs, lists.jobs);
+  guarded('jobs', renderJobs);
+  guarded('schedule', renderWeek);
+  if (next && next.assignedTo) sendToCrew(next, next.assignedTo);
+}
+
+/** Null when another job of the series has the day already. */
+function successor(job: Job, day: string, frequency: SeriesFrequency): Job | null {
+  const date = nextSeriesDate(day, frequency);
+  const taken = lists.jobs.some(
+    (other) =>
+      other.seriesId === job.seriesId && other.date === date && other.status !== 'cancelled',
+  );
+  if (taken) return null;
+  const next: Job = {
+    ...job,
+    id: nextId(),
+    date,
+    dateTo: null,
+    status: 'confirmed',
+    seriesAdvanced: false,
+    photos: [],
+    // An expense is billed on once.
+    lineItems: (job.lineItems ?? []).filter((line) => !line.fromExpense),
+    assignedTo: staysWithCrew(job) ? job.assignedTo : '',
+    _log: [],
+  };
+  for (const field of OF_ONE_VISIT) delete next[field];
+  return next;
+}
+
+/** Several series may move on within one millisecond. */
+function nextId(): string {
+  let time = Date.now();
+  while (lists.jobs.some(({ id }) => id === `j_${time}_n`)) time++;
+  return `j_${time}_n`;
+}
+
+function staysWithCrew(job: Job): boolean {
+  const member = lists.crew.find(({ id }) => id === job.assignedTo);
+  return Boolean(job.seriesAssignAll && member?.connectionId && !member.removedAt);
+}
+
+function sendToCrew(job: Job, crewId: string): void {
+  guarded('job to its crew member', () =>
+    crewSendJob(crewId, 'job.assigned', { job: crewJobPayload(job) }, `assign_${job.id}_${crewId}`),
+  );
 }

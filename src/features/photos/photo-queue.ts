@@ -1,38 +1,220 @@
-import { notBuilt } from '#core/not-built';
 import type { Photo, PhotoLabel } from '#core/types';
+import { _isDemoMode, _sbPulled } from '#data/mode';
+import { SB_SESSION } from '#data/session';
+import { empPhotoUploaded } from '#features/crew/crew';
+import { SETTINGS } from '#platform/build-settings';
+import { toast } from '#ui/message-bar';
+import {
+  _pqGet,
+  _pqPut,
+  photoOwner,
+  type PhotoQueueItem,
+  removeItem,
+  storeUnstored,
+  waitingIds,
+} from './photo-database';
+import { _pqPatch, isPhotoInUse } from './photo-uses';
 
-export function flushPhotoQueue(): void {
-  notBuilt('flushPhotoQueue');
+/**
+ * Photos are taken where there is no signal. Their bytes are stored on the device first and go to
+ * the image host in the background; until then a record shows them from here.
+ */
+
+const RETRY_MS = 15_000;
+const HUNG_MS = 5 * 60_000;
+const MOST_REFUSALS = 10;
+
+/**
+ * The list that a photo joins. A function where the list belongs to a saved record: a pull may
+ * replace the record while the file is still being read.
+ */
+export type PhotoList = Photo[] | (() => Photo[]);
+
+type HostReply = { secure_url?: string; public_id?: string; error?: { message?: string } };
+
+const uploading = new Set<string>();
+/** What a later try may bring up; the timer runs only while there is something here. */
+const waiting = new Set<string>();
+let _pqTimer: ReturnType<typeof setInterval> | undefined;
+
+/** Adds every picture that was picked, one after another, so that they keep their order. */
+export async function addPickedPhotos(
+  input: HTMLInputElement,
+  label: PhotoLabel,
+  folder: string,
+  list: PhotoList,
+  repaint: () => void,
+): Promise<void> {
+  const files = [...(input.files ?? [])];
+  // Picking the same picture again would be no change otherwise.
+  input.value = '';
+  const add = _isDemoMode ? _photoDirect : _photoQueued;
+  for (const file of files) await add(file, label, folder, list, repaint);
 }
 
-export function _photoQueued(
+/** Settles when the photo is on its list and on the device; the upload goes on by itself. */
+export async function _photoQueued(
   file: File,
   label: PhotoLabel,
   folder: string,
-  list: Photo[],
+  list: PhotoList,
   repaint: () => void,
-): void {
-  notBuilt('_photoQueued');
-  void [file, label, folder, list, repaint];
+): Promise<void> {
+  const dataUrl = await dataAddress(file).catch(() => null);
+  if (!dataUrl) {
+    toast('Could not read photo');
+    return;
+  }
+  const createdAt = Date.now();
+  const id = `p_${createdAt}_${Math.floor(Math.random() * 100_000)}`;
+  const stored = _pqPut({ id, dataUrl, folder, label, createdAt, attempts: 0 });
+  addTo(list, { id, label, pending: true }, repaint);
+  try {
+    await stored;
+    toast('Photo saved — uploading…');
+  } catch {
+    toast('Could not save photo to this device');
+  }
+  void _pqFlushOne(id);
 }
 
-export function _photoDirect(
+/** The demo's way, where nothing is kept on the device: online only. */
+export async function _photoDirect(
   file: File,
   label: PhotoLabel,
   folder: string,
-  list: Photo[],
+  list: PhotoList,
   repaint: () => void,
-): void {
-  notBuilt('_photoDirect');
-  void [file, label, folder, list, repaint];
+): Promise<void> {
+  toast('Uploading photo...');
+  try {
+    const { secure_url: url, public_id: publicId, error } = await _pqUpload(file, folder);
+    if (!url) {
+      toast(`Upload failed: ${error?.message ?? 'the photo was refused'}`);
+      return;
+    }
+    addTo(list, { id: `p_${Date.now()}`, label, url, publicId }, repaint);
+    toast(`${label[0].toUpperCase()}${label.slice(1)} photo uploaded ✓`);
+  } catch {
+    toast('Upload failed — check connection');
+  }
 }
 
-export function _pqHydrate(place: HTMLElement): void {
-  notBuilt('_pqHydrate');
-  void place;
+function addTo(list: PhotoList, photo: Photo, repaint: () => void): void {
+  (typeof list === 'function' ? list() : list).push(photo);
+  repaint();
 }
 
+function dataAddress(file: File): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.addEventListener('load', () => resolve(String(reader.result)));
+    reader.addEventListener('error', () => reject(reader.error));
+    reader.readAsDataURL(file);
+  });
+}
+
+/** Fails when no answer comes or it isn't the image host's. */
+async function _pqUpload(file: File | string, folder: string): Promise<HostReply> {
+  const form = new FormData();
+  form.set('file', file);
+  form.set('upload_preset', SETTINGS.IMAGE_UPLOAD_PRESET);
+  form.set('folder', folder || 'job_photos');
+  const response = await fetch(SETTINGS.IMAGE_UPLOAD_URL, {
+    method: 'POST',
+    body: form,
+    signal: AbortSignal.timeout(HUNG_MS),
+  });
+  return (await response.json()) as HostReply;
+}
+
+/** Tries every photo that waits on this device. */
+export async function flushPhotoQueue(): Promise<void> {
+  if (_isDemoMode) return;
+  await storeUnstored();
+  for (const id of await waitingIds()) await _pqFlushOne(id);
+}
+
+/** Tries one photo; the timer tries it again where that may help. */
+export async function _pqFlushOne(id: string): Promise<void> {
+  // A second upload of the same photo would leave two copies on the host.
+  if (uploading.has(id)) return;
+  uploading.add(id);
+  waiting.delete(id);
+  try {
+    if (await tryUpload(id)) waitFor(id);
+  } catch {
+    // No signal, or the device's storage didn't answer: it doesn't count as an attempt.
+    waitFor(id);
+  } finally {
+    uploading.delete(id);
+  }
+}
+
+/** True while a later try may help. */
+async function tryUpload(id: string): Promise<boolean> {
+  const item = await _pqGet(id);
+  if (!item || hasGivenUp(item) || !isOurs(item)) return false;
+  // Before a login's first pull no record shows the photo yet, and its address would be lost.
+  if (SB_SESSION && !_sbPulled) return true;
+
+  const { secure_url: url, public_id: publicId } = await _pqUpload(item.dataUrl, item.folder);
+  if (!url) {
+    await _pqPut({ ...item, attempts: item.attempts + 1 });
+    return true;
+  }
+  // Somebody has logged out meanwhile, or opened the demo: the photo waits for its business.
+  if (!isOurs(item)) return false;
+  if (item.employeeJobId) empPhotoUploaded(item, url, publicId);
+  else _pqPatch(id, url, publicId);
+  await removeItem(id);
+  return false;
+}
+
+/** Whether the lists in memory are those of the business that the photo was taken for. */
+function isOurs(item: PhotoQueueItem): boolean {
+  return !_isDemoMode && (item.owner ?? photoOwner()) === photoOwner();
+}
+
+/** The host won't have it: the photo stays on the device and isn't sent again. */
+function hasGivenUp(item: PhotoQueueItem): boolean {
+  return item.attempts >= MOST_REFUSALS;
+}
+
+function waitFor(id: string): void {
+  waiting.add(id);
+  _pqTimer ??= setInterval(retry, RETRY_MS);
+}
+
+async function retry(): Promise<void> {
+  if (_isDemoMode || !waiting.size) {
+    clearInterval(_pqTimer);
+    _pqTimer = undefined;
+  } else if (navigator.onLine) {
+    await storeUnstored();
+    // A photo that still has to wait joins the set again.
+    for (const id of Array.from(waiting)) await _pqFlushOne(id);
+  }
+}
+
+/** Shows the photos that still wait here: their tiles have no address to load an image from. */
+export async function _pqHydrate(place: HTMLElement): Promise<void> {
+  for (const image of place.querySelectorAll<HTMLImageElement>('img[data-photo]:not([src])')) {
+    const item = await _pqGet(image.dataset.photo ?? '').catch(() => null);
+    // The upload may have ended in the meantime.
+    if (!item || image.hasAttribute('src')) continue;
+    image.src = item.dataUrl;
+    const note = image.closest('.photo')?.querySelector('.photo-note');
+    if (note && hasGivenUp(item)) note.textContent = 'not uploaded';
+  }
+}
+
+/**
+ * Gives up the bytes of a photo that was taken off a form. They may be the only copy: they stay
+ * while a saved record or another open form still shows the photo.
+ */
 export async function _pqDel(photoId: string): Promise<void> {
-  notBuilt('_pqDel');
-  void photoId;
+  const item = await _pqGet(photoId);
+  // Asked after a wait, in which the caller has taken the photo off its own list.
+  if (item && !isPhotoInUse(photoId)) await removeItem(photoId);
 }

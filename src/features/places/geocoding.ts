@@ -8,3 +8,8 @@ export function geoStampDoc(docId: string, done?: (stamped: boolean) => void): v
   notBuilt('geoStampDoc');
   void [docId, done];
 }
+
+export function geoStampJob(jobId: string, done?: (stamped: boolean) => void): void {
+  notBuilt('geoStampJob');
+  void [jobId, done];
+}

@@ -41,3 +41,7 @@ export async function railSendQuote(doc: Doc, job: Job): Promise<boolean> {
   void [doc, job];
   return false;
 }
+
+export function railRenderBanner(): void {
+  notBuilt('railRenderBanner');
+}

@@ -1,20 +1,83 @@
-import { notBuilt } from '#core/not-built';
+import { todayStr } from '#core/days';
+import { guarded } from '#core/guard';
+import { _sbPulled } from '#data/mode';
+import { renderCrewExpBanner, renderCrewTodayBar } from '#features/crew/crew';
+import { repairSentInvoiceJobStates } from '#features/documents/doc-repairs';
+import { railRenderBanner } from '#features/rail/rail';
+import { renderTodoBadge } from '#features/todos/todo-list';
+import { scheduleNotifSync } from '#services/notifications';
+import { html, paint, type TemplateResult } from '#ui/paint';
+import { pastJobsScreen } from './past-jobs';
+import { shortDay } from './timeline-days';
+import { timelineList } from './timeline-list';
+import { jumpToDate, openSchedDate, scrollToToday } from './timeline-scroll';
+import { renderNeedsInvoicing, renderQuotePending, workSections } from './work-cards';
+import { repairLegacyApprovalPlaceholders } from './work-lists';
+
+export { renderNeedsInvoicing, renderQuotePending };
+
+const SCROLL_DELAY_MS = 60;
 
 export const timeline = {
-  /** The next drawing resets the scroll position. */
+  /** The next drawing resets the scroll position, */
   _tlScrollPending: true,
+  /** to today rather than to the top. */
+  _tlUserJump: false,
   /** When a swipe last moved a row: a tap within 400 ms of it is the finger lifting. */
   _tlSwipedAt: 0,
 };
 
+/** The fixed part of the Schedule tab. */
+export function scheduleTab(): TemplateResult {
+  return html`
+    <div class="section-head">
+      <h1>Schedule</h1>
+      <button type="button" class="btn quiet small" id="tl-date" @click=${openSchedDate}></button>
+      <input
+        type="date"
+        id="tl-chooser"
+        tabindex="-1"
+        aria-hidden="true"
+        @change=${(event: Event) => jumpToDate((event.target as HTMLInputElement).value)}
+      />
+    </div>
+    <div id="rail-banner"></div>
+    <div id="crew-exp-banner"></div>
+    <div id="crew-today-bar"></div>
+    ${workSections()}
+    <div id="tl-list"></div>
+  `;
+}
+
+export function scheduleScreens(): TemplateResult {
+  return pastJobsScreen();
+}
+
+/** Paints the whole tab from the record lists; also after every pull that brought something. */
 export function renderWeek(): void {
-  notBuilt('renderWeek');
+  // A repair is a change made now: before a merge it would win over those of other devices.
+  if (_sbPulled) {
+    repairLegacyApprovalPlaceholders();
+    repairSentInvoiceJobStates();
+  }
+  const today = todayStr();
+  paint('tl-date', `${shortDay(today)} ▾`);
+  guarded('crew bar', renderCrewTodayBar);
+  guarded('crew expenses', renderCrewExpBanner);
+  paint('tl-list', timelineList(today));
+  placeView();
+  renderNeedsInvoicing();
+  guarded('quotes to send', renderQuotePending);
+  scheduleNotifSync();
+  guarded('work orders', railRenderBanner);
+  guarded('to-do badge', renderTodoBadge);
 }
 
-export function renderQuotePending(): void {
-  notBuilt('renderQuotePending');
-}
-
-export function renderNeedsInvoicing(): void {
-  notBuilt('renderNeedsInvoicing');
+/** Other repaints leave the view where the user has it. */
+function placeView(): void {
+  if (!timeline._tlScrollPending) return;
+  timeline._tlScrollPending = false;
+  if (timeline._tlUserJump) setTimeout(scrollToToday, SCROLL_DELAY_MS);
+  else window.scrollTo(0, 0);
+  timeline._tlUserJump = false;
 }

@@ -1,6 +1,110 @@
-import { notBuilt } from '#core/not-built';
+/** One movement, or one press, marks a job or a planned trip done. */
+import { fmtShort, todayStr } from '#core/days';
+import { guarded } from '#core/guard';
+import { toNumber } from '#core/numbers';
+import type { Job, SeriesFrequency, Trip } from '#core/types';
+import { lists } from '#data/lists';
+import { isEmployeeDevice } from '#data/roles';
+import { empRender, empSetState } from '#features/crew/crew';
+import { checkAutoInvoice } from '#features/documents/auto-invoice';
+import { editJob } from '#features/jobs/job-form';
+import { nextSeriesDate } from '#features/jobs/job-series';
+import { setJobStatus } from '#features/jobs/job-status';
+import { railRenderBanner, railSyncStatuses } from '#features/rail/rail';
+import {
+  autoKmForJob,
+  autoLogKmHomeIfDayFinished,
+  editKm,
+  isJobKmTicked,
+  kmLogged,
+  newKmForJob,
+  swipeTripDone,
+} from '#features/travel/trips';
+import { toast, toastAction } from '#ui/message-bar';
+import { renderWeek } from './schedule';
+
+const INVOICE_DELAY_MS = 500;
+const CLOSED = ['done', 'invoiced', 'finalised', 'cancelled'];
+
+/** How the message calls the next visit; other frequencies have no word. */
+const FREQUENCY_WORDS: Partial<Record<SeriesFrequency, string>> = {
+  monthly: 'monthly ',
+  weekday: 'weekday ',
+  7: 'weekly ',
+  14: 'fortnightly ',
+};
 
 export function swipeDone(id: string): void {
-  notBuilt('swipeDone');
-  void id;
+  if (isEmployeeDevice()) {
+    guarded('crew job done', () => empSetState(id, 'done').finally(empRender));
+    return;
+  }
+  if (lists.kms.some((trip) => trip.id === id && trip.scheduled)) {
+    swipeTripDone(id);
+    return;
+  }
+  const job = lists.jobs.find((candidate) => candidate.id === id);
+  if (!job || CLOSED.includes(job.status ?? '')) {
+    renderWeek();
+    if (job) toast(`Already ${job.status}`);
+    return;
+  }
+  const done = setJobStatus(job, 'done');
+  guarded('status to the property manager', railSyncStatuses);
+  guarded('work orders', railRenderBanner);
+  setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(done)), INVOICE_DELAY_MS);
+  tellDone(job);
+}
+
+/** Says what became of a job, given as it was before, and offers the next step. */
+function tellDone(job: Job): void {
+  const next = nextVisit(job);
+  const kmDay = job.ongoing && !job.dateTo ? todayStr() : job.date;
+  if (kmLogged() && job.address) {
+    logDrive(job, kmDay ?? todayStr(), next);
+  } else if (!isBillable(job)) {
+    const message = `Job done ✓${next || ' — nothing to invoice'}`;
+    toastAction(message, 'Add price?', () => editJob(job.id));
+  } else if (kmLogged()) {
+    toastAction(`Job done ✓${next}`, 'Add KM?', () => newKmForJob(job, kmDay));
+  } else {
+    toast(`Job done ✓${next}`);
+  }
+}
+
+function logDrive(job: Job, day: string, next: string): void {
+  if (isJobKmTicked(job.id, day)) {
+    toast(`Job done ✓ (KM already logged)${next}`);
+    autoLogKmHomeIfDayFinished(day);
+    return;
+  }
+  const tell = (trip: Trip | null) => {
+    if (!trip) {
+      toastAction(`Job done ✓${next}`, 'Add KM?', () => newKmForJob(job, day));
+      return;
+    }
+    toastAction(`Job done ✓ ${trip.km} km logged${next}`, 'Edit KM', () => editKm(trip.id));
+    autoLogKmHomeIfDayFinished(day);
+  };
+  autoKmForJob(job, tell, day);
+}
+
+function nextVisit({ date, seriesId, seriesFreq, seriesAdvanced }: Job): string {
+  if (!date || !seriesId || !seriesFreq || seriesAdvanced) return '';
+  const next = fmtShort(nextSeriesDate(date, seriesFreq, 1));
+  return ` — next ${FREQUENCY_WORDS[seriesFreq] ?? ''}visit ${next}`;
+}
+
+function isBillable(job: Job): boolean {
+  return (
+    !!job.lineItems?.length ||
+    toNumber(job.price) > 0 ||
+    lists.docs.some(
+      (doc) =>
+        doc.jobId === job.id &&
+        doc.type === 'quote' &&
+        doc.status === 'approved' &&
+        !!doc.items?.length,
+    )
+  );
 }

@@ -1,7 +1,20 @@
-import { notBuilt } from '#core/not-built';
 import type { Licence } from '#core/types';
 
+/** The licensing authorities and what documents call a licence of theirs. */
+const LIC_AUTHORITIES: Record<string, string> = {
+  QBCC: 'QBCC Licence',
+  'NSW Fair Trading': 'NSW Fair Trading Licence',
+  VBA: 'VBA Registration',
+  'Energy Safe Victoria': 'Energy Safe Victoria Licence',
+  CBS: 'CBS Licence',
+  'WA Building Services': 'WA Building Services Licence',
+  ACT: 'ACT Licence',
+  NT: 'NT Licence',
+  TAS: 'TAS Licence',
+};
+
 export function licLabelFor(licence: Licence | undefined): string {
-  notBuilt('licLabelFor');
-  return licence?.label ?? '';
+  if (!licence) return '';
+  const { authority, label } = licence;
+  return (authority === 'other' ? label : LIC_AUTHORITIES[authority] || authority) || 'Licence';
 }

@@ -11,3 +11,8 @@ export function timerTickStart(): void {
 export function checkTimerOverrun(): void {
   notBuilt('checkTimerOverrun');
 }
+
+export function timerStopForJob(jobId: string): void {
+  notBuilt('timerStopForJob');
+  void jobId;
+}

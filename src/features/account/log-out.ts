@@ -1,0 +1,62 @@
+import { guarded } from '#core/guard';
+import { _isDemoMode, setSyncEnabled } from '#data/mode';
+import {
+  AUTH_KEY,
+  dataOwner,
+  OWNER_TAG_KEY,
+  ownerTag,
+  SB_SESSION,
+  setSession,
+} from '#data/session';
+import { removeKey } from '#data/storage';
+import { drainOutbox, unsentCount } from '#data/sync';
+import { desktopNotifyReset } from '#services/notifications';
+import { ask } from '#ui/dialogs';
+import { toast } from '#ui/message-bar';
+import { endServerSession } from './auth-service';
+import { endDemo, wipeBusiness } from './device-data';
+import { showLogin } from './sign-in-screen';
+
+const SEND_LIMIT_MS = 4000;
+
+export interface LogOutOptions {
+  /** The account is gone for good: there is nothing to ask and nothing to save. */
+  unasked?: boolean;
+}
+
+/** Ends the session and takes the business's data off the device. */
+export async function authLogout({ unasked = false }: LogOutOptions = {}): Promise<void> {
+  if (_isDemoMode) endDemo();
+  else if (unasked || (await mayLogOut())) clearDevice();
+  else return;
+  showLogin();
+}
+
+/** Changes that haven't gone up would be gone: they are sent first, and what remains is asked about. */
+async function mayLogOut(): Promise<boolean> {
+  if (!(await ask('Log out of Kestravon?', { yes: 'Log out' }))) return false;
+  const owner = dataOwner();
+  if (!owner || unsentCount(owner) === 0) return true;
+  toast('Sending your last changes…');
+  const unsent = await drainOutbox(SEND_LIMIT_MS);
+  if (unsent === 0) return true;
+  const changes = unsent === 1 ? '1 change hasn’t' : `${unsent} changes haven’t`;
+  return ask(`${changes} reached the cloud yet and would be lost for good.`, {
+    yes: 'Log out anyway',
+    no: 'Stay logged in',
+    danger: true,
+  });
+}
+
+function clearDevice(): void {
+  setSyncEnabled(true);
+  if (SB_SESSION) endServerSession(SB_SESSION.access_token);
+  // Kept per owner, so it must go while the session still names one.
+  guarded('desktop notices', desktopNotifyReset);
+  const owner = dataOwner();
+  setSession(null);
+  removeKey(AUTH_KEY);
+  document.documentElement.classList.remove('is-sup');
+  wipeBusiness([owner, ownerTag()]);
+  removeKey(OWNER_TAG_KEY);
+}

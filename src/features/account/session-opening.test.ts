@@ -1,0 +1,170 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { BIZ } from '#data/business';
+import { lists } from '#data/lists';
+import { setDemoMode } from '#data/mode';
+import { AUTH_KEY, OWNER_TAG_KEY, SB_SESSION, type Session, setSession } from '#data/session';
+import { readText, removeKey, storedKeys, writeText } from '#data/storage';
+import { K } from '#data/store';
+import { ask, tell } from '#ui/dialogs';
+import { toast } from '#ui/message-bar';
+import { show } from '#ui/tabs';
+import { authLogout } from './log-out';
+import { initAuth, showApp } from './session-opening';
+import { hideLogin, showLogin } from './sign-in-screen';
+
+vi.mock('./sign-in-screen', () => ({ showLogin: vi.fn(), hideLogin: vi.fn() }));
+vi.mock('#ui/dialogs', () => ({ ask: vi.fn(), tell: vi.fn() }));
+vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
+vi.mock('#ui/tabs', () => ({ show: vi.fn(), tabHooks: {} }));
+
+const MINE = '11111111-1111-4111-8111-111111111111';
+const THEIRS = '22222222-2222-4222-8222-222222222222';
+
+const rootClasses = new Set<string>();
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+  const toggle = (name: string, on: boolean) =>
+    on ? rootClasses.add(name) : rootClasses.delete(name);
+  vi.stubGlobal('document', {
+    getElementById: () => ({ classList: { add() {}, remove() {} }, toggleAttribute() {} }),
+    querySelectorAll: () => [],
+    documentElement: { classList: { toggle, remove: (name: string) => toggle(name, false) } },
+  });
+  for (const key of storedKeys()) removeKey(key);
+  setSession(null);
+  setDemoMode(false);
+});
+
+function session(id: string, claims: object = {}): Session {
+  return { access_token: 'token', user: { id, app_metadata: claims } };
+}
+
+/** A device that holds a business, with changes that never went up. */
+function deviceOf(owner: string, unsent: number): void {
+  writeText(OWNER_TAG_KEY, owner);
+  writeText(K.jobs, JSON.stringify([{ id: 'j1' }]));
+  lists.jobs = [{ id: 'j1' }];
+  BIZ.name = 'Gutters & Co';
+  const outbox = Array.from({ length: unsent }, (_, index) => ({
+    type: 'jobs',
+    recordId: `j${index}`,
+    op: 'upsert',
+    ts: index,
+  }));
+  writeText(`quorvel_outbox_${owner}`, JSON.stringify(outbox));
+}
+
+test('the same owner finds everything as it was', async () => {
+  deviceOf(MINE, 2);
+  setSession(session(MINE));
+  await showApp();
+  expect(hideLogin).toHaveBeenCalled();
+  expect(ask).not.toHaveBeenCalled();
+  expect(lists.jobs).toHaveLength(1);
+  expect(JSON.parse(readText(`quorvel_outbox_${MINE}`) ?? '')).toHaveLength(2);
+});
+
+test('another owner gets an empty device, when nothing is lost by it', async () => {
+  deviceOf(THEIRS, 0);
+  writeText('quorvel_last_email', 'jo@example.com');
+  setSession(session(MINE));
+  await showApp();
+  expect(readText(OWNER_TAG_KEY)).toBe(MINE);
+  expect(readText(K.jobs)).toBeNull();
+  expect([lists.jobs, BIZ.name]).toEqual([[], '']);
+  expect(readText('quorvel_last_email')).toBe('jo@example.com');
+  // The tab on show may still hold what was painted for the other business.
+  expect(show).toHaveBeenCalledWith('week');
+});
+
+test.each([
+  [1, false, '1 unsent change '],
+  [3, false, '3 unsent changes '],
+  [3, true, '3 unsent changes '],
+])('a switch that would lose %i unsent changes needs a clear yes', async (unsent, yes, words) => {
+  deviceOf(THEIRS, unsent);
+  setSession(session(MINE));
+  vi.mocked(ask).mockImplementation(async () => {
+    // Meanwhile nothing may work for the new session on the old data.
+    expect(SB_SESSION).toBeNull();
+    return yes;
+  });
+  await showApp();
+  expect(vi.mocked(tell).mock.calls[0]?.[0]).toContain(words);
+  expect(readText(OWNER_TAG_KEY)).toBe(yes ? MINE : THEIRS);
+  expect(readText(K.jobs) === null).toBe(yes);
+  expect(SB_SESSION?.user?.id).toBe(yes ? MINE : undefined);
+  expect(vi.mocked(hideLogin).mock.calls).toHaveLength(yes ? 1 : 0);
+});
+
+test('a session whose business is unclear opens nothing', async () => {
+  deviceOf(MINE, 0);
+  setSession(session(MINE, { sup_owner: MINE.slice(0, 20) }));
+  await showApp();
+  expect(toast).toHaveBeenCalledWith(
+    'Couldn’t confirm whose data this device holds — not opening. Try again.',
+  );
+  expect(showLogin).toHaveBeenCalled();
+  expect(hideLogin).not.toHaveBeenCalled();
+  expect(readText(K.jobs)).not.toBeNull();
+});
+
+test('the root is marked for a restricted supervisor only', async () => {
+  deviceOf(THEIRS, 0);
+  for (const [role, marked] of [
+    ['supervisor', true],
+    ['office', false],
+  ] as const) {
+    setSession(session(MINE, { sup_owner: THEIRS, sup_role: role }));
+    await showApp();
+    expect(rootClasses.has('is-sup')).toBe(marked);
+  }
+});
+
+test('at start the app opens without signal, and not on an unreadable session', async () => {
+  deviceOf(MINE, 0);
+  writeText(AUTH_KEY, JSON.stringify({ ...session(MINE), refresh_token: 'once' }));
+  await initAuth();
+  expect(hideLogin).toHaveBeenCalledOnce();
+
+  setSession(null);
+  writeText(AUTH_KEY, '{"access_token":');
+  await initAuth();
+  expect(showLogin).toHaveBeenCalledOnce();
+  expect(hideLogin).toHaveBeenCalledOnce();
+});
+
+test('logging out asks again when changes cannot be sent', async () => {
+  deviceOf(MINE, 2);
+  setSession(session(MINE));
+  vi.mocked(ask).mockResolvedValueOnce(true).mockResolvedValueOnce(false);
+  const refused = authLogout();
+  await vi.advanceTimersByTimeAsync(5000);
+  await refused;
+  expect(vi.mocked(ask).mock.calls[1]?.[0]).toContain('2 changes haven’t reached the cloud');
+  expect(SB_SESSION).not.toBeNull();
+  expect(lists.jobs).toHaveLength(1);
+
+  await authLogout({ unasked: true });
+  expect(SB_SESSION).toBeNull();
+  expect([lists.jobs, BIZ.name]).toEqual([[], '']);
+  expect(storedKeys().filter((key) => key.startsWith('vlm_') || key.includes(MINE))).toEqual([]);
+  expect(readText(OWNER_TAG_KEY)).toBeNull();
+});
+
+test('leaving the demo touches nothing of the business beneath it', async () => {
+  deviceOf(MINE, 2);
+  const before = storedKeys().map((key) => [key, readText(key)]);
+  setDemoMode(true);
+  writeText(`demo_${K.jobs}`, '[{"id":"dj1"}]');
+  lists.jobs = [{ id: 'dj1' }];
+  await authLogout();
+  expect(ask).not.toHaveBeenCalled();
+  expect(storedKeys().map((key) => [key, readText(key)])).toEqual(before);
+  expect(lists.jobs).toEqual([{ id: 'j1' }]);
+  expect(showLogin).toHaveBeenCalled();
+});

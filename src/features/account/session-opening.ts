@@ -1,0 +1,142 @@
+import { guarded } from '#core/guard';
+import { parseObject } from '#core/text';
+import { sbRefreshToken } from '#data/backend-client';
+import { _isDemoMode, setSyncEnabled } from '#data/mode';
+import { isEmployeeDevice } from '#data/roles';
+import {
+  AUTH_KEY,
+  dataOwner,
+  OWNER_TAG_KEY,
+  ownerTag,
+  SB_SESSION,
+  type Session,
+  setSession,
+  supRestricted,
+} from '#data/session';
+import { readText, writeText } from '#data/storage';
+import { pullOnce, sbPullAll, unsentCount } from '#data/sync';
+import { coachProgressInit } from '#features/coach/coach-marks';
+import { empEnter } from '#features/crew/crew';
+import { updateNotif } from '#features/notices/bell';
+import { geoBackfill } from '#features/places/geocoding';
+import { savedAddressMigrate } from '#features/places/saved-addresses';
+import { renderQuotePending, renderWeek } from '#features/schedule/schedule';
+import { peopleCheckInvite } from '#features/team/team';
+import { checkTimerOverrun, timerTickStart } from '#features/timer/job-timer';
+import { checkOdometerPrompt } from '#features/travel/odometer';
+import { ask, tell } from '#ui/dialogs';
+import { toast } from '#ui/message-bar';
+import { element } from '#ui/paint';
+import { show } from '#ui/tabs';
+import { wipeBusiness } from './device-data';
+import { hideLogin, showLogin } from './sign-in-screen';
+
+/** The first-data steps have run for the current login. */
+let _postUIDone = false;
+
+/** Decides what this device is: a crew phone, signed in, or signed out. */
+export async function initAuth(): Promise<void> {
+  if (guarded('crew phone', isEmployeeDevice)) {
+    setSession(null);
+    empEnter(false);
+    return;
+  }
+  setSession(storedSession());
+  // Settled before the first pull: two refreshes with one token would end the session.
+  if (SB_SESSION?.refresh_token) await sbRefreshToken();
+  // Without signal the session is still there and the app opens from what the device holds.
+  if (SB_SESSION) await showApp();
+  else showLogin();
+}
+
+function storedSession(): Session | null {
+  const stored = parseObject(readText(AUTH_KEY));
+  return typeof stored?.access_token === 'string' ? (stored as unknown as Session) : null;
+}
+
+/** Opens the business app for the current session, unless it would cost somebody their data. */
+export async function showApp(): Promise<void> {
+  const owner = dataOwner();
+  if (!owner) {
+    toast('Couldn’t confirm whose data this device holds — not opening. Try again.');
+    suspendSession();
+    return;
+  }
+  const previous = ownerTag();
+  const switching = owner !== previous;
+  if (switching) {
+    if (!(await mayReplace(owner, previous))) return;
+    wipeBusiness([owner, previous]);
+    writeText(OWNER_TAG_KEY, owner);
+  }
+
+  hideLogin();
+  for (const id of ['demo-banner', 'demo-reset-btn']) {
+    document.getElementById(id)?.toggleAttribute('hidden', true);
+  }
+  setSyncEnabled(true);
+  guarded('coach marks', coachProgressInit);
+  document.documentElement.classList.toggle('is-sup', supRestricted());
+  paintFirst(switching);
+
+  _postUIDone = false;
+  if (switching) void loadBusiness();
+  else sbPullAll();
+  guarded('invitations', peopleCheckInvite);
+  setTimeout(postDataUI, 4000);
+  guarded('saved addresses', savedAddressMigrate);
+  guarded('job coordinates', geoBackfill);
+}
+
+/** Back to the sign-in screen, with the device as it was: nothing may work for this session. */
+export function suspendSession(): void {
+  setSession(null);
+  showLogin();
+}
+
+/**
+ * Whether another business's data on the device may give way. Changes that never went up exist
+ * nowhere else, so only a clear yes discards them: their owner may have no way back in.
+ */
+async function mayReplace(owner: string, previous: string | null): Promise<boolean> {
+  const unsent = unsentCount(owner) + (previous ? unsentCount(previous) : 0);
+  if (unsent === 0) return true;
+  const session = SB_SESSION;
+  suspendSession();
+  const changes = `${unsent} unsent change${unsent === 1 ? '' : 's'}`;
+  await tell(
+    `This device has ${changes} from the previous account. Log back into that account with signal so they sync — switching now would lose them.`,
+  );
+  const discard = await ask(
+    `Discard the ${changes} and open this account? Only do this if you can’t log back into the previous one: discarded changes can’t be brought back.`,
+    { yes: 'Discard and open', no: 'Keep them', danger: true },
+  );
+  if (discard) setSession(session);
+  return discard;
+}
+
+function paintFirst(switching: boolean): void {
+  // Other tabs may still show what the last person was allowed to see; each is drawn anew on opening.
+  if (switching || supRestricted()) show('week');
+  else guarded('schedule', renderWeek);
+  guarded('quotes to send', renderQuotePending);
+  guarded('bell', updateNotif);
+}
+
+/** The first pull on a device that holds nothing yet: until it ends there is nothing else to see. */
+async function loadBusiness(): Promise<void> {
+  const indicator = element('ptr').classList;
+  indicator.add('show');
+  const loaded = await pullOnce();
+  indicator.remove('show');
+  if (!loaded && SB_SESSION) toast('Couldn’t load your business yet — Kestravon keeps trying');
+}
+
+/** What waits for the first data of a login: runs when the first pull ends, or 4 s after opening. */
+export function postDataUI(): void {
+  if (_postUIDone || _isDemoMode || !SB_SESSION) return;
+  _postUIDone = true;
+  setTimeout(() => guarded('odometer', checkOdometerPrompt), 1500);
+  guarded('timer display', timerTickStart);
+  setTimeout(() => guarded('timer overrun', checkTimerOverrun), 2600);
+}

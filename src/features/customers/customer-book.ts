@@ -1,0 +1,31 @@
+import type { Customer } from '#core/types';
+import { lists } from '#data/lists';
+
+/** In the order in which the type selectors list them. */
+export const CUSTOMER_TYPES = [
+  'Real Estate Agency',
+  'Strata Manager',
+  'Body Corporate',
+  'Residential',
+  'Other',
+] as const;
+
+/** Case and accents don't matter, and Unit 9 comes before Unit 10. */
+const NAME_ORDER = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true });
+
+/** All customers by name: the one order of every customer list in the app. */
+export function custsSorted(): Customer[] {
+  return lists.custs.toSorted((a, b) => NAME_ORDER.compare(a.name ?? '', b.name ?? ''));
+}
+
+/** Fills a customer selector, with the customer of `selectedId` chosen. */
+export function fillCustDD(selectId: string, selectedId?: string | null): void {
+  document
+    .getElementById(selectId)
+    ?.replaceChildren(
+      new Option('- Select customer -', ''),
+      ...custsSorted().map(
+        ({ id, name }) => new Option(name, id, id === selectedId, id === selectedId),
+      ),
+    );
+}

@@ -1,0 +1,154 @@
+import { guarded } from '#core/guard';
+import { editedRecord, freshId, withRecord } from '#core/records';
+import type { Customer } from '#core/types';
+import { lists } from '#data/lists';
+import { K, save } from '#data/store';
+import { sbDeleteRecord } from '#data/sync';
+import { pickContact } from '#features/inbox/device-contacts';
+import { ask } from '#ui/dialogs';
+import { flashField } from '#ui/flash-field';
+import { ICO } from '#ui/icons';
+import { toast } from '#ui/message-bar';
+import { control, element, html, paint, type TemplateResult } from '#ui/paint';
+import { screen } from '#ui/parts';
+import { closeScreen, openScreen } from '#ui/screens';
+import { CUSTOMER_TYPES } from './customer-book';
+import { renderClients } from './customer-list';
+
+/** The fields of the form and the controls that hold them. */
+const FIELDS = {
+  name: 'c-name',
+  type: 'c-type',
+  phone: 'c-phone',
+  email: 'c-email',
+  address: 'c-address',
+  custTaxNo: 'c-tax',
+  notes: 'c-notes',
+} as const;
+
+type CustomerFields = Record<keyof typeof FIELDS, string>;
+
+/** What the form opened with: the customer (null for a new one) and the texts of its controls. */
+let opened: { record: Customer | null; fields: Partial<CustomerFields> } = {
+  record: null,
+  fields: {},
+};
+let _clientSavedHook: ((customer: Customer) => void) | null = null;
+
+/**
+ * The next save of a new customer calls this once, to fill the form that asked for one; the save
+ * of an existing customer forgets it.
+ */
+export function armClientSavedHook(callback: (customer: Customer) => void): void {
+  _clientSavedHook = callback;
+}
+
+export function customerFormScreen(): TemplateResult {
+  return screen({
+    id: 'm-client',
+    title: 'New Customer',
+    actions: html`<button type="button" class="btn danger small" id="c-delete" @click=${delClient}>
+      Delete
+    </button>`,
+    body: html`
+      <label class="field">
+        <span class="label">Name / Company</span><input id="c-name" autocomplete="off" />
+      </label>
+      <label class="field">
+        <span class="label">Type</span>
+        <select id="c-type">
+          ${CUSTOMER_TYPES.map((type) => html`<option>${type}</option>`)}
+        </select>
+      </label>
+      <div class="field">
+        <label class="label" for="c-phone">Phone</label>
+        <div class="field-button">
+          <input id="c-phone" type="tel" autocomplete="off" />
+          <button
+            type="button"
+            class="btn icon"
+            aria-label="Fill from contacts"
+            title="Fill from contacts"
+            @click=${() => pickContact(FIELDS.phone, FIELDS.name, FIELDS.email, FIELDS.address)}
+          >
+            ${ICO.user}
+          </button>
+        </div>
+      </div>
+      <label class="field">
+        <span class="label">Email</span><input id="c-email" type="email" autocomplete="off" />
+      </label>
+      <label class="field">
+        <span class="label">Address</span><input id="c-address" autocomplete="off" />
+      </label>
+      <label class="field">
+        <span class="label">ABN</span><input id="c-tax" inputmode="numeric" autocomplete="off" />
+      </label>
+      <label class="field"
+        ><span class="label">Notes</span><textarea id="c-notes"></textarea>
+      </label>
+    `,
+    footer: html`<button type="button" class="btn gold" @click=${saveClient}>
+      Save Customer
+    </button>`,
+  });
+}
+
+export function newClient(): void {
+  openForm('New Customer', null);
+}
+
+export function viewCust(id: string): void {
+  const customer = lists.custs.find((candidate) => candidate.id === id);
+  if (customer) openForm('Edit Customer', customer);
+}
+
+function openForm(title: string, record: Customer | null): void {
+  const shown: Partial<Customer> = record ?? { type: CUSTOMER_TYPES[0] };
+  for (const field of fieldNames()) control(FIELDS[field]).value = shown[field] ?? '';
+  opened = { record, fields: formFields() };
+  paint('m-client-title', title);
+  element('c-delete').hidden = !record;
+  openScreen('m-client');
+}
+
+function formFields(): CustomerFields {
+  return Object.fromEntries(
+    fieldNames().map((field) => [field, control(FIELDS[field]).value.trim()]),
+  ) as CustomerFields;
+}
+
+function fieldNames(): (keyof CustomerFields)[] {
+  return Object.keys(FIELDS) as (keyof CustomerFields)[];
+}
+
+export function saveClient(): void {
+  const fields = formFields();
+  if (!fields.name) {
+    toast('Name required');
+    flashField(FIELDS.name);
+    return;
+  }
+  const { record } = opened;
+  const customer = record
+    ? editedRecord(lists.custs, record, opened.fields, fields)
+    : { id: freshId('c_', lists.custs), ...fields };
+  lists.custs = withRecord(lists.custs, customer);
+  save(K.cust, lists.custs);
+  closeScreen('m-client');
+  renderClients();
+
+  const hook = _clientSavedHook;
+  _clientSavedHook = null;
+  if (!record && hook) guarded('client saved', () => hook(customer));
+}
+
+export async function delClient(): Promise<void> {
+  const id = opened.record?.id;
+  if (!id || !(await ask('Delete this customer?', { yes: 'Delete', danger: true }))) return;
+  lists.custs = lists.custs.filter((customer) => customer.id !== id);
+  save(K.cust, lists.custs);
+  sbDeleteRecord(K.cust, id);
+  closeScreen('m-client');
+  renderClients();
+}

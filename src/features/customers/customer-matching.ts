@@ -1,0 +1,156 @@
+import { guarded } from '#core/guard';
+import type { Customer } from '#core/types';
+import { lists } from '#data/lists';
+import { _myOwnEmails } from '#features/inbox/own-emails';
+
+/** Mail providers that anybody may use: an address there says nothing about the business. */
+const _CLIENT_GENERIC_DOMAINS = new Set([
+  'gmail',
+  'outlook',
+  'hotmail',
+  'yahoo',
+  'bigpond',
+  'icloud',
+  'live',
+  'me',
+  'optusnet',
+  'iinet',
+  'msn',
+  'aol',
+  'protonmail',
+  'mail',
+  'email',
+]);
+
+/**
+ * Whole e-mail addresses: none starts inside a longer one. The bounded parts keep the search quick
+ * over long runs of letters, such as an encoded attachment.
+ */
+const ADDRESSES =
+  /(?<![\p{L}\p{N}_][.+&'-]?)[\p{L}\p{N}_]{1,64}(?:[.+&'-][\p{L}\p{N}_]{1,64}){0,9}@[\w.-]{1,200}\.[a-z]{2,24}/gu;
+
+/** Printed numbers: digits with the usual separators between them, never across a line break. */
+const NUMBERS = /\d[\d \t().-]{0,18}\d/g;
+
+const SHORTEST_NAME = 4;
+const SHORTEST_PHONE = 8;
+const SHORTEST_TAX_NUMBER = 9;
+
+/**
+ * The saved customer that a text from outside belongs to, most specific evidence first: an e-mail
+ * address, the longest name, a phone number, an ABN or ACN, the sender's domain. `hintEmail` is
+ * the address of whoever first sent a forwarded mail.
+ */
+export function matchClientInText(text: string, hintEmail = ''): Customer | null {
+  if (!lists.custs.length || (!text && !hintEmail)) return null;
+  return guarded('matchClientInText', () => findCustomer(text, hintEmail)) ?? null;
+}
+
+function findCustomer(text: string, hintEmail: string): Customer | undefined {
+  const hint = folded(hintEmail);
+  const own = new Set(_myOwnEmails());
+  const addresses = new Set(text.toLowerCase().match(ADDRESSES));
+  const domains = businessDomains([...addresses, hint], own);
+  const numbers = (text.match(NUMBERS) ?? []).map(_digitsOnly);
+  // The user's own address stands in every mail that they forward.
+  for (const address of own) addresses.delete(address);
+
+  return (
+    customerByAddress(addresses.add(hint)) ??
+    customerByName(text) ??
+    customerByPhone(new Set(numbers.map(_normPhoneDigits))) ??
+    customerByTaxNumber(new Set(numbers)) ??
+    lists.custs.find((customer) => domains.includes(domainOf(folded(customer.email)))) ??
+    customerNamedLike(domains)
+  );
+}
+
+function customerByAddress(addresses: ReadonlySet<string>): Customer | undefined {
+  return lists.custs.find((customer) => {
+    const email = folded(customer.email);
+    return email.indexOf('@') > 0 && addresses.has(email);
+  });
+}
+
+/** The longest name wins: a branch of an agency before the agency itself. */
+function customerByName(text: string): Customer | undefined {
+  const words = ` ${_clientNameCore(text)} `;
+  let longest = SHORTEST_NAME - 1;
+  let found: Customer | undefined;
+  for (const customer of lists.custs) {
+    const name = _clientNameCore(customer.name);
+    // Whole words only: "Ross" stands neither in "across" nor in "Rossmore".
+    if (name.length > longest && words.includes(` ${name} `)) {
+      longest = name.length;
+      found = customer;
+    }
+  }
+  return found;
+}
+
+function customerByPhone(numbers: ReadonlySet<string>): Customer | undefined {
+  return lists.custs.find((customer) => {
+    const phone = _normPhoneDigits(customer.phone);
+    return phone.length >= SHORTEST_PHONE && numbers.has(phone);
+  });
+}
+
+function customerByTaxNumber(numbers: ReadonlySet<string>): Customer | undefined {
+  return lists.custs.find((customer) => {
+    const taxNumber = _digitsOnly(customer.custTaxNo);
+    return taxNumber.length >= SHORTEST_TAX_NUMBER && numbers.has(taxNumber);
+  });
+}
+
+/** A domain that reads like a customer's name: bayside.example for Bayside Property. */
+function customerNamedLike(domains: readonly string[]): Customer | undefined {
+  const names = lists.custs.map((customer) => _clientNameCore(customer.name).replaceAll(' ', ''));
+  for (const domain of domains) {
+    const label = domain.split('.')[0].replace(/[^a-z0-9]/g, '');
+    if (label.length < SHORTEST_NAME) continue;
+    const place = names.findIndex(
+      (name) => name.length >= SHORTEST_NAME && (name.includes(label) || label.includes(name)),
+    );
+    if (place >= 0) return lists.custs[place];
+  }
+  return undefined;
+}
+
+/** The domains that tell one business from another: no mail provider's, not the user's own. */
+function businessDomains(addresses: readonly string[], own: ReadonlySet<string>): string[] {
+  const ownDomains = new Set([...own].map(domainOf));
+  return [...new Set(addresses.map(domainOf))].filter(
+    (domain) =>
+      domain && !ownDomains.has(domain) && !_CLIENT_GENERIC_DOMAINS.has(domain.split('.')[0]),
+  );
+}
+
+function domainOf(address: string): string {
+  const at = address.indexOf('@');
+  return at > 0 ? address.slice(at + 1) : '';
+}
+
+function folded(value: unknown): string {
+  return String(value ?? '')
+    .trim()
+    .toLowerCase();
+}
+
+/** The comparable core of a name, or of a whole document: no case, punctuation or legal form. */
+export function _clientNameCore(name: string): string {
+  return folded(name)
+    .replaceAll('&', ' and ')
+    .replace(/\bpty\.?\s*ltd\b|\bp\/l\b|\b(?:ltd|inc|llc)\b|\bt\/a\b/g, ' ')
+    .replace(/\btrading as\b|\bthe trustee for\b/g, ' ')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim();
+}
+
+export function _digitsOnly(value: unknown): string {
+  return String(value ?? '').replace(/\D/g, '');
+}
+
+/** The digits of a phone number, an Australian country code folded into the leading 0. */
+export function _normPhoneDigits(phone: unknown): string {
+  return _digitsOnly(phone).replace(/^61(?=\d{9}$)/, '0');
+}

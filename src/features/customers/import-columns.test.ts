@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { _impParseCSV } from '#core/csv';
+import { _impBuild, _impDedupe, _impGuess } from './import-columns';
+
+function candidates(text: string) {
+  const [headers, ...rows] = _impParseCSV(text);
+  return _impBuild(_impGuess(headers), rows);
+}
+
+test.each([
+  [
+    'an accounting export',
+    '*ContactName,EmailAddress,PhoneNumber,POAddressLine1,POCity,PORegion,POPostalCode',
+  ],
+  [
+    'a spreadsheet with odd headers',
+    'Customer name (required),E-mail,Mobile / phone,Street Address,Suburb,STATE,Post Code',
+  ],
+])('%s finds its columns', (_what, headers) => {
+  expect(
+    candidates(`${headers}\nAnna Reed,anna@reed.example,0412 345 678,1 Lake St,Bayside,QLD,4000`),
+  ).toEqual([
+    {
+      name: 'Anna Reed',
+      phone: '0412 345 678',
+      email: 'anna@reed.example',
+      address: '1 Lake St, Bayside, QLD, 4000',
+    },
+  ]);
+});
+
+test('first and last names are joined; a surname alone is nobody’s column', () => {
+  const joined = candidates('Last Name,First Name\nReed,Anna\n,Bob\nLee,');
+  expect(joined.map(({ name }) => name)).toEqual(['Anna Reed', 'Bob', 'Lee']);
+  expect(candidates('Surname,Company\nReed,Reed Strata').map(({ name }) => name)).toEqual([
+    'Reed Strata',
+  ]);
+});
+
+test('missing cells read as empty, rows without a name go, an address over two lines stays readable', () => {
+  expect(candidates('Name,Phone,Address\nAnna\n ,0412\nBob,,"1 Lake St\n Bayside"')).toEqual([
+    { name: 'Anna', phone: '', email: '', address: '' },
+    { name: 'Bob', phone: '', email: '', address: '1 Lake St, Bayside' },
+  ]);
+});
+
+test('whoever is saved or stands earlier in the file is skipped, by name or by e-mail', () => {
+  const saved = [{ id: 'c_1', name: 'Anna Reed ', email: 'Office@reed.example' }];
+  const file = candidates(
+    [
+      'Name,Email',
+      'ANNA REED,new@reed.example',
+      'Reed Office,office@reed.example',
+      'Bob,',
+      'Cara,',
+      'bob,other@lee.example',
+      'Bob Lee,bob@lee.example',
+      'B. Lee,BOB@lee.example',
+    ].join('\r\n'),
+  );
+  const { kept, skipped } = _impDedupe(file, saved);
+  expect(kept.map(({ name }) => name)).toEqual(['Bob', 'Cara', 'Bob Lee']);
+  expect(skipped).toBe(4);
+});

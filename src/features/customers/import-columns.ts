@@ -1,0 +1,144 @@
+import type { Customer } from '#core/types';
+
+/** Which column of a customer file holds what; -1 for none. */
+export interface ImportColumns {
+  name: number;
+  /** A last name that stands in a column of its own. */
+  last: number;
+  phone: number;
+  email: number;
+  addr: number;
+  addr2: number;
+  city: number;
+  state: number;
+  post: number;
+}
+
+export interface ImportCandidate {
+  name: string;
+  phone: string;
+  email: string;
+  address: string;
+}
+
+/** Headers of other programs' exports, as `_impNorm` folds them; earlier words win. */
+const EXACT: Record<keyof ImportColumns | 'first', readonly string[]> = {
+  name: [
+    'name',
+    'contactname',
+    'customername',
+    'companyname',
+    'company',
+    'client',
+    'contact',
+    'customer',
+    'businessname',
+    'accountname',
+  ],
+  first: ['firstname', 'givenname', 'fname'],
+  last: ['lastname', 'surname', 'familyname', 'lname'],
+  phone: [
+    'phone',
+    'mobile',
+    'phonenumber',
+    'telephone',
+    'tel',
+    'cell',
+    'contactnumber',
+    'mobilephone',
+    'mobilenumber',
+  ],
+  email: ['email', 'emailaddress', 'emailaddr', 'mail'],
+  addr: [
+    'address',
+    'streetaddress',
+    'poaddressline1',
+    'addressline1',
+    'street',
+    'addr',
+    'address1',
+    'siteaddress',
+  ],
+  addr2: ['poaddressline2', 'addressline2', 'address2', 'streetaddress2'],
+  city: ['city', 'suburb', 'town', 'pocity', 'addresscity', 'locality'],
+  state: ['state', 'region', 'poregion', 'addressstate', 'province'],
+  post: ['postcode', 'postalcode', 'zip', 'zipcode', 'popostalcode', 'postcode4'],
+};
+
+/** Where no header fits exactly, the leftmost one that contains any of these. */
+const CONTAINED: Partial<Record<keyof typeof EXACT, readonly string[]>> = {
+  name: ['name', 'company', 'contact'],
+  phone: ['phone', 'mobile', 'tel'],
+  email: ['email', 'mail'],
+  addr: ['address', 'street'],
+};
+
+export function _impNorm(header: string): string {
+  return header.toLowerCase().replace(/[^a-z0-9]/g, '');
+}
+
+export function _impGuess(headers: readonly string[]): ImportColumns {
+  const folded = headers.map(_impNorm);
+  const column = (field: keyof typeof EXACT) => {
+    const exact = EXACT[field].find((word) => folded.includes(word));
+    if (exact) return folded.indexOf(exact);
+    return folded.findIndex((header) => CONTAINED[field]?.some((word) => header.includes(word)));
+  };
+  const first = column('first');
+  return {
+    name: first >= 0 ? first : column('name'),
+    last: first >= 0 ? column('last') : -1,
+    phone: column('phone'),
+    email: column('email'),
+    addr: column('addr'),
+    addr2: column('addr2'),
+    city: column('city'),
+    state: column('state'),
+    post: column('post'),
+  };
+}
+
+/** The customers that the rows hold; rows without a name are none. */
+export function _impBuild(
+  columns: ImportColumns,
+  rows: readonly (readonly string[])[],
+): ImportCandidate[] {
+  return rows
+    .map((row) => {
+      // A one-line field would drop a line break and glue the words at its ends.
+      const cell = (field: keyof ImportColumns) =>
+        (row[columns[field]] ?? '').trim().replace(/,?\s*\n\s*/g, ', ');
+      return {
+        name: `${cell('name')} ${cell('last')}`.trim(),
+        phone: cell('phone'),
+        email: cell('email'),
+        address: [cell('addr'), cell('addr2'), cell('city'), cell('state'), cell('post')]
+          .filter(Boolean)
+          .join(', '),
+      };
+    })
+    .filter((candidate) => candidate.name);
+}
+
+/** Leaves out whoever is saved already, or stands earlier in the file, by name or e-mail. */
+export function _impDedupe(
+  candidates: readonly ImportCandidate[],
+  saved: readonly Customer[],
+): { kept: ImportCandidate[]; skipped: number } {
+  const names = new Set(saved.map((customer) => folded(customer.name)));
+  const emails = new Set(saved.map((customer) => folded(customer.email)));
+  emails.delete('');
+  const kept = candidates.filter((candidate) => {
+    const name = folded(candidate.name);
+    const email = folded(candidate.email);
+    if (names.has(name) || emails.has(email)) return false;
+    names.add(name);
+    if (email) emails.add(email);
+    return true;
+  });
+  return { kept, skipped: candidates.length - kept.length };
+}
+
+function folded(text: string | undefined): string {
+  return (text ?? '').trim().toLowerCase();
+}

@@ -1,0 +1,105 @@
+/** What the owner can do with a document from its viewer, in the order of the buttons. */
+import type { Doc, DocStatus, Job } from '#core/types';
+import { BIZ } from '#data/business';
+import { viewJob } from '#features/jobs/job-detail';
+import { railCreds, railJobForDoc } from '#features/rail/rail';
+import { scheduleQuoteNow } from '#features/schedule/work-lists';
+import type { Action } from '#ui/action-bar';
+import { closeScreen } from '#ui/screens';
+import { sendInvoiceToXero } from './accounting-push';
+import { ttpAvailable } from './card-reader';
+import { editDoc } from './doc-editor';
+import { duplicateDoc, markApproved, markSent, toInvoice } from './doc-lifecycle';
+import { markPaid, openRecordPayment } from './doc-payments';
+import { previewInApp } from './doc-preview';
+import { scheduleFromQuote } from './schedule-approved';
+import { emailWithPDF } from './send-document';
+import { tapToPay } from './tap-to-pay';
+
+export interface OpenDoc {
+  doc: Doc;
+  /** The job that the document is linked to, while that exists. */
+  job: Job | undefined;
+}
+
+export const DOC_ACTIONS: readonly Action<OpenDoc>[] = [
+  {
+    label: 'Tap to Pay',
+    icon: 'mobile',
+    when: (open) => isUnpaid(open) && ttpAvailable() && BIZ.stripeChargesEnabled,
+    run: ({ doc }) => tapToPay(doc.id),
+  },
+  { label: 'Record payment', when: isUnpaid, run: ({ doc }) => openRecordPayment(doc.id) },
+  { label: 'Mark Paid', when: isUnpaid, run: ({ doc }) => markPaid(doc.id) },
+  {
+    label: 'Mark Sent',
+    when: ({ doc }) => isQuote(doc, 'draft'),
+    run: ({ doc }) => markSent(doc.id),
+  },
+  {
+    label: 'Approved',
+    icon: 'check',
+    when: ({ doc }) => isQuote(doc, 'sent'),
+    run: ({ doc }) => markApproved(doc.id),
+  },
+  {
+    label: 'Schedule Job',
+    icon: 'cal',
+    look: 'green',
+    when: ({ doc, job }) => isQuote(doc, 'approved') && (!job || job.status === 'quote-pending'),
+    run: ({ doc }) => scheduleQuoteNow(doc.id),
+  },
+  {
+    label: 'View Job',
+    icon: 'cal',
+    when: ({ doc, job }) => doc.type === 'quote' && !!job,
+    run: ({ doc }) => {
+      closeScreen('m-docd');
+      viewJob(doc.jobId ?? '');
+    },
+  },
+  {
+    label: 'Schedule',
+    icon: 'cal',
+    when: (open) => isOpenQuote(open) && !open.job,
+    run: ({ doc }) => scheduleFromQuote(doc.id),
+  },
+  { label: 'Invoice', when: isOpenQuote, run: ({ doc }) => toInvoice(doc.id) },
+  { label: sendLabel, icon: 'mail', look: 'gold', run: ({ doc }) => emailWithPDF(doc.id) },
+  { label: 'Preview', icon: 'eye', look: 'side', run: ({ doc }) => previewInApp(doc.id) },
+  { label: 'Duplicate', icon: 'copy', look: 'side', run: ({ doc }) => duplicateDoc(doc.id) },
+  {
+    label: ({ doc }) => (doc.xeroInvoiceId ? '✓ In Xero' : '↗ Send to Xero'),
+    look: 'side',
+    when: ({ doc }) => doc.type === 'invoice',
+    run: ({ doc }) => sendInvoiceToXero(doc.id),
+  },
+  {
+    label: 'Edit',
+    icon: 'edit',
+    look: 'side dark',
+    run: ({ doc }) => {
+      closeScreen('m-docd');
+      editDoc(doc.id);
+    },
+  },
+];
+
+function isUnpaid({ doc }: OpenDoc): boolean {
+  return doc.type === 'invoice' && doc.status !== 'paid';
+}
+
+function isQuote(doc: Doc, status: DocStatus): boolean {
+  return doc.type === 'quote' && doc.status === status;
+}
+
+/** A quote that the customer hasn't approved. */
+function isOpenQuote({ doc }: OpenDoc): boolean {
+  return doc.type === 'quote' && doc.status !== 'approved';
+}
+
+/** Invoices of a property manager's job go to the agency, not by e-mail. */
+function sendLabel({ doc }: OpenDoc): string {
+  if (doc.type !== 'invoice') return 'Email Quote';
+  return railJobForDoc(doc) ? `Send Invoice to ${railCreds()?.name || 'PM'}` : 'Email Invoice';
+}

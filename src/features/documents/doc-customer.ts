@@ -1,0 +1,55 @@
+/** The customer's part of the document form. */
+import {
+  autofillDoc,
+  openDocClientPicker,
+  syncDocClientBtn,
+} from '#features/records/customer-pickers';
+import { control, element, html, type TemplateResult } from '#ui/paint';
+import { pickField } from '#ui/parts';
+
+export function customerBlock(): TemplateResult {
+  const onName = () => {
+    syncDocClientBtn();
+    _toggleSaveClientRow();
+  };
+  return html`
+    ${pickField({ id: 'd-cust', label: 'Customer', icon: 'user', open: openDocClientPicker })}
+    <select
+      id="d-cust"
+      hidden
+      @change=${(event: Event) => autofillDoc((event.target as HTMLSelectElement).value)}
+    ></select>
+    <label class="field">
+      <span class="label">Or quick name</span>
+      <input id="d-cname" autocomplete="off" placeholder="Name if not in list" @input=${onName} />
+    </label>
+    <div class="doc-pair">
+      <label class="field">
+        <span class="label">Customer email</span>
+        <input id="d-cemail" type="email" autocomplete="off" />
+      </label>
+      <label class="field">
+        <span class="label">Customer phone</span>
+        <input id="d-cphone" type="tel" autocomplete="off" />
+      </label>
+      <label class="field">
+        <span class="label">Client address</span>
+        <input id="d-caddr" autocomplete="off" placeholder="Their own, not the job site" />
+      </label>
+      <label class="field">
+        <span class="label">CC email</span>
+        <input id="d-ccemail" type="email" autocomplete="off" />
+      </label>
+    </div>
+    <label class="tick" id="d-saveclient-row">
+      <input type="checkbox" id="d-saveclient" /><span>Save to my clients</span>
+    </label>
+  `;
+}
+
+/** Offers to save a customer only while a new one is typed. */
+export function _toggleSaveClientRow(): void {
+  const typed = control('d-cname').value.trim();
+  element('d-saveclient-row').hidden = !typed || Boolean(control('d-cust').value);
+  if (!typed) control('d-saveclient').checked = false;
+}

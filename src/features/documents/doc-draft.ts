@@ -1,0 +1,26 @@
+import type { Doc, LineItem, Photo } from '#core/types';
+import { _screenStack } from '#ui/screens';
+
+/** The working copy of the document editor; it writes the record only when saved. */
+export const draft = {
+  /** Id of the saved document being edited; null for a new one. */
+  editDocId: null as string | null,
+  lineItems: [] as LineItem[],
+  _docPhotos: [] as Photo[],
+  _docBundle: false,
+  _docScope: '',
+  _docSourceEmail: '',
+  /**
+   * The saved document as it was when the form opened, every field of the form just as it was
+   * shown (status and amount paid too); null for a new one. A field of `docFormFields()` that
+   * differs from it was changed by the person, any other may have changed elsewhere since.
+   */
+  opened: null as Doc | null,
+  /** Counts the openings of the form. */
+  opening: 0,
+};
+
+/** Whether a form that waited for an answer is still there to take it. */
+export function isStillOpen(opening: number): boolean {
+  return draft.opening === opening && _screenStack.includes('m-doc');
+}

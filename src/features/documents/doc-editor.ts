@@ -1,0 +1,221 @@
+/** Opens the quote and invoice form and adapts it to what is written there. */
+import { fmtShort, todayStr } from '#core/days';
+import { docTotal } from '#core/money';
+import { toNumber } from '#core/numbers';
+import { TRADE_SCOPES } from '#core/tables';
+import { fmtMoney } from '#core/text';
+import type { Customer, Doc, DocType, Job } from '#core/types';
+import { BIZ, businessDefaults } from '#data/business';
+import { lists } from '#data/lists';
+import { cName } from '#data/names';
+import { coachAnchor } from '#features/coach/coach-marks';
+import { fillCustDD } from '#features/customers/customer-book';
+import { matchPrefillCustomer } from '#features/customers/prefill-matching';
+import { syncDocClientBtn } from '#features/records/customer-pickers';
+import { _rpSetSelect } from '#features/records/record-picker';
+import { resetVisitWhen } from '#features/slots/slot-picker';
+import { flashField } from '#ui/flash-field';
+import { control, element, html, paint } from '#ui/paint';
+import { openScreen } from '#ui/screens';
+import { setupAutocomplete } from '#ui/type-ahead';
+import { _toggleSaveClientRow } from './doc-customer';
+import { draft } from './doc-draft';
+import { docFormFields, fillDocForm } from './doc-fields';
+import { emptyLine, flashUnpricedCrewLine, renderLI } from './doc-lines';
+import { renderDocPhotoPreview } from './doc-photos';
+import { saveAndPreviewDoc, saveDoc } from './doc-save';
+import { resetScopeButton } from './doc-wording';
+
+/** What a new document may start with: from a work order, a voice request or a job. */
+export interface DocPrefill {
+  customerId?: string;
+  customerName?: string;
+  custEmail?: string;
+  senderEmail?: string;
+  clientPhone?: string;
+  clientAddress?: string;
+  address?: string;
+  siteContact?: string;
+  description?: string;
+  notes?: string;
+  visitDate?: string;
+  visitTime?: string;
+  visitDuration?: string;
+  sourceEmail?: string;
+}
+
+/** The form has slid in by then. */
+const COACH_DELAY_MS = 450;
+
+export function newDoc(
+  type: DocType = 'quote',
+  jobId?: string | null,
+  prefill: DocPrefill = {},
+): void {
+  const job = jobId ? lists.jobs.find(({ id }) => id === jobId) : undefined;
+  const { customerName, address, description } = prefill;
+  const isFilled = Boolean(customerName || address || description);
+  openForm(
+    {
+      type,
+      date: todayStr(),
+      gst: BIZ.gstRegistered ? '10' : '0',
+      notes: prefill.notes || BIZ.defaultNotes || businessDefaults().defaultNotes,
+      visitDate: prefill.visitDate,
+      visitTime: prefill.visitTime,
+      visitDuration: prefill.visitDuration,
+      jobId,
+      items: [emptyLine()],
+      ...(job
+        ? fieldsOfJob(job)
+        : {
+            customerName,
+            custEmail: prefill.custEmail || prefill.senderEmail,
+            phone: prefill.clientPhone,
+            siteAddress: address,
+            siteContact: prefill.siteContact,
+            description,
+            sourceEmail: prefill.sourceEmail,
+          }),
+    },
+    prefill.clientAddress,
+  );
+  const customer = !jobId && isFilled ? matchPrefillCustomer(prefill) : null;
+  if (customer) showCustomer(customer);
+  if (!jobId && !isFilled) setTimeout(showClientHint, COACH_DELAY_MS);
+}
+
+function fieldsOfJob(job: Job): Partial<Doc> {
+  const days =
+    job.ongoing && job.dateTo ? ` — ${fmtShort(job.date)} to ${fmtShort(job.dateTo)}` : '';
+  return {
+    customerId: job.customerId,
+    customerName: job.customerName || (cName(job.customerId) ?? ''),
+    custEmail: job.custEmail,
+    phone: job.phone,
+    siteAddress: job.address,
+    siteContact: job.siteContact,
+    description: (job.type ?? '') + days,
+    photos: job.photos,
+    sourceEmail: job.sourceEmail,
+  };
+}
+
+/** The customer's own details count for more than a work order's; its site stays. */
+function showCustomer({ id, name, email }: Customer): void {
+  _rpSetSelect('d-cust', id);
+  control('d-cname').value = name;
+  if (email) control('d-cemail').value = email;
+  syncDocClientBtn();
+}
+
+function showClientHint(): void {
+  coachAnchor(
+    'b2_client',
+    '#d-cust-btn',
+    'Pick a saved client to reuse their details — or add a new one. Saving a client now means they auto-fill on every job after.',
+  );
+}
+
+/** The quick-add menu's site visit: a quote that starts with a look at the job. */
+export function newVisitQuote(): void {
+  newDoc('quote');
+  flashField('d-visit-btn');
+}
+
+export function editDoc(docId: string): void {
+  const doc = lists.docs.find(({ id }) => id === docId);
+  if (!doc) return;
+  const customer = lists.custs.find(({ id }) => id === doc.customerId);
+  openForm({ ...doc, phone: doc.phone || customer?.phone }, customer?.address, doc);
+  flashUnpricedCrewLine();
+}
+
+/** Every opening replaces the whole working copy. */
+function openForm(doc: Partial<Doc>, clientAddress = '', saved: Doc | null = null): void {
+  Object.assign(draft, {
+    editDocId: saved?.id ?? null,
+    lineItems: structuredClone(doc.items ?? []),
+    // The entries are shared: an upload that ends meanwhile reaches both lists.
+    _docPhotos: [...(doc.photos ?? [])],
+    _docBundle: Boolean(doc.bundle),
+    _docScope: doc.scope ?? '',
+    _docSourceEmail: doc.sourceEmail ?? '',
+    opened: null,
+    opening: draft.opening + 1,
+  } satisfies typeof draft);
+  fillDocForm(doc);
+  fillCustDD('d-cust', doc.customerId);
+  if (saved) draft.opened = { ...saved, ...docFormFields() };
+  control('d-caddr').value = clientAddress;
+  control('d-saveclient').checked = false;
+  element('d-delete').hidden = !saved;
+  setupAutocomplete('d-desc', 'd-desc-ac', { items: () => TRADE_SCOPES[BIZ.trade] ?? [] });
+  resetVisitWhen();
+  syncDocClientBtn();
+  _toggleSaveClientRow();
+  resetScopeButton();
+  renderBundleToggle();
+  renderDocPhotoPreview();
+  renderLI();
+  openScreen('m-doc');
+}
+
+/** Follows the type, the visit and the prices: what is shown, the title and the buttons. */
+export function docType(): void {
+  const type = control('d-type').value as DocType;
+  const isQuote = type === 'quote';
+  const { opened } = draft;
+  const nameOf = (type: DocType) => (type === 'quote' ? 'Quote' : 'Invoice');
+  const title = opened ? opened.number || `Edit ${nameOf(opened.type)}` : `New ${nameOf(type)}`;
+  paint('m-doc-title', title);
+  element('d-visit-row').hidden = !isQuote;
+  element('d-deposit-row').hidden = !isQuote;
+  element('d-paid-row').hidden = isQuote;
+
+  // A visit that isn't priced yet is booked, never sent.
+  const isBooking = isUnpricedVisit();
+  element('d-send').hidden = isBooking;
+  paint('d-send', `Save & Send ${nameOf(type)}`);
+  element('d-save').classList.toggle('gold', isBooking);
+  paint('d-save', isBooking ? 'Add to Schedule' : 'Save & preview');
+  updateDepositDisplay();
+}
+
+function isUnpricedVisit(): boolean {
+  const isVisit = control('d-type').value === 'quote' && control('d-visit').value !== '';
+  return isVisit && !draft.lineItems.some((line) => toNumber(line.price) > 0);
+}
+
+export function saveFromSecondButton(): void {
+  if (isUnpricedVisit()) saveDoc();
+  else saveAndPreviewDoc();
+}
+
+export function updateDepositDisplay(): void {
+  const total = docTotal({ items: draft.lineItems, gst: control('d-gst').value });
+  element('d-deposit').hidden = !control('d-deposit-req').checked;
+  paint('d-deposit', `Deposit required: $${fmtMoney(total / 2)}`);
+}
+
+/** Whether the client sees the scope of work and one price in place of the lines. */
+export function setBundle(on: boolean): void {
+  draft._docBundle = on;
+  renderBundleToggle();
+}
+
+export function renderBundleToggle(): void {
+  const choice = (on: boolean, label: string) =>
+    html`<button
+      type="button"
+      class=${draft._docBundle === on ? 'active' : ''}
+      aria-pressed=${draft._docBundle === on}
+      @click=${() => setBundle(on)}
+    >
+      ${label}
+    </button>`;
+  paint('d-bundle', [choice(false, 'Itemised prices'), choice(true, 'Scope + one price')]);
+  element('d-scope-block').hidden = !draft._docBundle;
+  const scope = control('d-scope');
+  if (scope.value !== draft._docScope) scope.value = draft._docScope;
+}

@@ -1,0 +1,116 @@
+import { toNumber } from '#core/numbers';
+import { esc } from '#core/text';
+import type { Doc, LineItem } from '#core/types';
+import {
+  AMBER_TINT,
+  CAPITALS,
+  GOLD,
+  GOLD_TEXT,
+  GREEN,
+  GREEN_TINT,
+  GREY,
+  HAIRLINE,
+  INK,
+  pair,
+  paragraphs,
+  RED,
+  row,
+  table,
+  WARM_TINT,
+} from './doc-email-markup';
+import { balanceDue, dollars, dueDay, isPaidInvoice, scopeLine } from './doc-figures';
+
+export interface Amounts {
+  subtotal: number;
+  gst: number;
+  total: number;
+}
+
+const CELL = 'padding:12px 16px;font-size:15px;line-height:1.5';
+
+/** What is charged for: the priced lines, or the scope of a bundle; then the totals. */
+export function linesTable(doc: Doc, amounts: Amounts): string {
+  const priced = doc.type === 'invoice' ? 'Invoice Items' : 'Scope &amp; Pricing';
+  const heading = doc.bundle ? 'Scope of Work' : priced;
+  return table(
+    row(heading, `${CELL};background:${INK};color:${GOLD};font-size:13px;${CAPITALS}`) +
+      (doc.bundle ? scopeOfWork(doc) : (doc.items ?? []).map(pricedLine).join('')) +
+      totals(doc, amounts),
+    `border:${HAIRLINE};border-radius:8px;overflow:hidden`,
+  );
+}
+
+function pricedLine(item: LineItem): string {
+  const quantity = toNumber(item.qty);
+  const strip = pair(
+    `${quantity} × ${esc(item.unit) || 'item'}`,
+    dollars(quantity * toNumber(item.price)),
+    `font-size:12px;color:${GREY};text-transform:uppercase`,
+    `font-size:15px;font-weight:bold;color:${INK}`,
+  );
+  return work(paragraphs(item.desc) + strip);
+}
+
+function scopeOfWork(doc: Doc): string {
+  const scope = doc.scope?.trim();
+  const texts = scope ? [scope] : (doc.items ?? []).map(scopeLine);
+  return texts.map((text) => work(paragraphs(text))).join('');
+}
+
+function work(content: string): string {
+  return row(content, `${CELL};border-bottom:${HAIRLINE}`);
+}
+
+function totals(doc: Doc, { subtotal, gst, total }: Amounts): string {
+  const amount = doc.bundle ? runOnRow : pairRow;
+  const rows: string[] = [];
+  if (!doc.bundle) rows.push(pairRow('Subtotal', dollars(subtotal), CELL));
+  if (gst > 0) {
+    rows.push(
+      doc.bundle
+        ? row(`Includes GST (10%): ${dollars(gst)}`, `${CELL};text-align:right`)
+        : pairRow('GST (10%)', dollars(gst), CELL),
+    );
+  }
+  const large = `font-size:22px;color:${GOLD_TEXT}`;
+  rows.push(
+    amount('TOTAL', dollars(total), `${CELL};font-weight:bold;background:${WARM_TINT}`, large),
+  );
+  if (doc.type === 'invoice') rows.push(...settlement(doc, total, amount));
+  return rows.join('');
+}
+
+/** What has been paid of an invoice, and what is still to pay by when. */
+function settlement(doc: Doc, total: number, amount: typeof pairRow): string[] {
+  const paid = toNumber(doc.amountPaid);
+  const paidRow = amount('Paid', `-${dollars(paid)}`, `${CELL};color:${GREEN}`);
+  if (isPaidInvoice(doc, total)) return [paidRow, paidInFull(doc)];
+  const due = esc(dueDay(doc));
+  const amber = `${CELL};background:${AMBER_TINT}`;
+  const dueRow = doc.bundle
+    ? row(`Due ${due}`, `${amber};text-align:right`)
+    : pairRow('Due Date', due, amber, `font-weight:bold;color:${RED}`);
+  if (paid <= 0) return [dueRow];
+  const balance = dollars(Math.max(0, balanceDue(doc, total)));
+  return [paidRow, amount('Balance Due', balance, `${CELL};font-weight:bold`), dueRow];
+}
+
+function paidInFull(doc: Doc): string {
+  const text = '✓ PAID IN FULL • Balance $0.00';
+  const look = `color:${GREEN};font-weight:bold`;
+  if (!doc.bundle) return row(text, `${CELL};${look};background:${GREEN_TINT};text-align:center`);
+  const badge = `display:inline-block;padding:8px 14px;border:2px solid ${GREEN};border-radius:6px`;
+  return row(`<span style="${badge}">${text}</span>`, `${CELL};${look};text-align:right`);
+}
+
+function pairRow(...parts: Parameters<typeof pair>): string {
+  return row(pair(...parts));
+}
+
+/** Like a pair, with label and value in one text at the right. */
+function runOnRow(label: string, value: string, style: string, valueStyle = ''): string {
+  return row(
+    `${label}&nbsp;&nbsp;<span style="${valueStyle}">${value}</span>`,
+    `${style};text-align:right`,
+  );
+}

@@ -1,0 +1,40 @@
+import { addDays, todayStr } from '#core/days';
+import { isSettled } from '#core/money';
+import { toCents, toNumber } from '#core/numbers';
+import type { Doc, LineItem } from '#core/types';
+
+/** What the customer's copies of a document say of it: its days and what is still owing. */
+
+export function issueDay(doc: Doc): string {
+  return doc.date || todayStr();
+}
+
+export function dueDay(doc: Doc): string {
+  return doc.dueDate || addDays(issueDay(doc), 7);
+}
+
+export function isPaidInvoice(doc: Doc, total: number): boolean {
+  if (doc.type !== 'invoice') return false;
+  return doc.status === 'paid' || (total > 0 && isSettled(toNumber(doc.amountPaid), total));
+}
+
+/**
+ * What is left to pay; below zero when too much was paid. An invoice that was marked paid by hand
+ * may have recorded less than its total and still owes nothing.
+ */
+export function balanceDue(doc: Doc, total: number): number {
+  const balance = toCents(total - toNumber(doc.amountPaid));
+  return isPaidInvoice(doc, total) ? Math.min(balance, 0) : balance;
+}
+
+/** '$1234.50' or, for a credit, '-$1234.50'. */
+export function dollars(amount: number): string {
+  const rounded = toCents(amount);
+  return `${rounded < 0 ? '-' : ''}$${Math.abs(rounded).toFixed(2)}`;
+}
+
+/** A line of a bundle, which shows no prices: '3× Downlight'. */
+export function scopeLine(item: LineItem): string {
+  const quantity = toNumber(item.qty);
+  return `${quantity === 0 || quantity === 1 ? '' : `${quantity}× `}${item.desc ?? ''}`;
+}

@@ -1,0 +1,93 @@
+/** Which documents the Quotes tab lists: a type and a state together, or one of the urgent lists. */
+import type { Doc, DocType, Job } from '#core/types';
+import { lists } from '#data/lists';
+import { approvedNeedingSchedule, quotesNeedingAttention } from '#features/schedule/work-lists';
+
+export type UrgentChip = 'needs-sched' | 'attention';
+export type TypeChip = 'all' | DocType;
+export type StateChip = 'active' | 'pending' | 'approved' | 'unpaid' | 'finalised';
+export type DocChip = UrgentChip | TypeChip | StateChip;
+
+export const filter = {
+  docTypeF: 'all' as TypeChip,
+  docStateF: 'active' as StateChip,
+  /** While set, it overrides both others. */
+  docUrgent: null as UrgentChip | null,
+};
+
+/** The states that say nothing about documents of a type. */
+const UNFIT: Record<TypeChip, readonly StateChip[]> = {
+  all: [],
+  quote: ['unpaid'],
+  invoice: ['pending', 'approved'],
+};
+
+export function isUnfit(state: StateChip): boolean {
+  return UNFIT[filter.docTypeF].includes(state);
+}
+
+export function applyChip(chip: DocChip): void {
+  if (isUrgent(chip)) {
+    filter.docUrgent = chip;
+    return;
+  }
+  filter.docUrgent = null;
+  if (isType(chip)) {
+    filter.docTypeF = chip;
+    if (isUnfit(filter.docStateF)) filter.docStateF = 'active';
+  } else {
+    filter.docStateF = chip;
+  }
+}
+
+function isUrgent(chip: DocChip): chip is UrgentChip {
+  return chip === 'needs-sched' || chip === 'attention';
+}
+
+function isType(chip: DocChip): chip is TypeChip {
+  return chip in UNFIT;
+}
+
+/** The documents to list: by date, the newest first, and of one day the one made last. */
+export function listedDocs(): Doc[] {
+  const { docUrgent } = filter;
+  const jobs = new Map(lists.jobs.map((job) => [job.id, job]));
+  const docs = docUrgent
+    ? urgentDocs(docUrgent)
+    : lists.docs.filter((doc) => _docTypeOk(doc) && _docStateOk(doc, jobs));
+  return docs.toReversed().sort((a, b) => newerFirst(a.date ?? '', b.date ?? ''));
+}
+
+export function urgentDocs(chip: UrgentChip): Doc[] {
+  return chip === 'attention' ? quotesNeedingAttention() : approvedNeedingSchedule();
+}
+
+function newerFirst(a: string, b: string): number {
+  return a > b ? -1 : Number(a < b);
+}
+
+function _docTypeOk(doc: Doc): boolean {
+  return filter.docTypeF === 'all' || filter.docTypeF === doc.type;
+}
+
+/** In play is Active, finished or dead is Finalised: every document is found under one of them. */
+function _docStateOk(doc: Doc, jobs: ReadonlyMap<string, Job>): boolean {
+  const { type, status = '', invoicedId } = doc;
+  switch (filter.docStateF) {
+    case 'active':
+      return status !== 'cancelled' && (type === 'invoice' ? status !== 'paid' : !invoicedId);
+    case 'pending':
+      return type === 'quote' && ['draft', 'sent'].includes(status);
+    case 'approved':
+      return type === 'quote' && status === 'approved' && !invoicedId;
+    case 'unpaid':
+      return type === 'invoice' && status !== 'paid';
+    case 'finalised':
+      return (
+        ['paid', 'cancelled'].includes(status) ||
+        (type === 'quote' &&
+          (!!invoicedId ||
+            (status === 'approved' && jobs.get(doc.jobId ?? '')?.status === 'finalised')))
+      );
+  }
+}

@@ -1,0 +1,167 @@
+/** The steps that the owner takes by hand with a document, or from a job to its invoice. */
+import { guarded } from '#core/guard';
+import { withRecord } from '#core/records';
+import type { Doc, DocStatus, Job } from '#core/types';
+import { logEvent } from '#data/events';
+import { lists } from '#data/lists';
+import { K, logEventOn, save } from '#data/store';
+import { renderJobs } from '#features/jobs/job-list';
+import { unfinished } from '#features/jobs/unfinished-jobs';
+import { renderQuotePending, renderWeek } from '#features/schedule/schedule';
+import { toast } from '#ui/message-bar';
+import { control } from '#ui/paint';
+import { closeScreen } from '#ui/screens';
+import { generateApprovalToken } from './approvals';
+import { buildInvoiceFromJob, invoiceOfJob, offerInvoice } from './auto-invoice';
+import { draft } from './doc-draft';
+import { editDoc, newDoc, setBundle } from './doc-editor';
+import { renderLI } from './doc-lines';
+import { renderDocs } from './doc-list';
+import { _who } from './doc-record';
+import { freshDoc } from './doc-start';
+import { viewDoc } from './doc-viewer';
+import { scheduleFromQuote, scheduleLinkedJob } from './schedule-approved';
+
+/** Left from a job's screen, it has closed by then. */
+const INVOICE_DELAY_MS = 250;
+const SCHEDULE_DELAY_MS = 400;
+
+/** What belongs to one document alone: its links, its events and its accounting identity. */
+const LIFECYCLE = [
+  'approvalToken',
+  'payToken',
+  'approvedAt',
+  'approvedBy',
+  'approvedExternal',
+  'approvedByPM',
+  'sentAt',
+  'sentBy',
+  'paidAt',
+  'paidBy',
+  'xeroInvoiceId',
+  'xeroNumber',
+  'xeroSyncedAt',
+  'xeroError',
+  'xeroErrorAt',
+  '_log',
+] as const satisfies (keyof Doc)[];
+
+/** What a copy for other work leaves behind as well. */
+const ENGAGEMENT = [
+  'invoicedId',
+  'jobId',
+  'amountPaid',
+  'payments',
+  'visitDate',
+  'visitTime',
+  'visitDuration',
+  'visitNotes',
+] as const satisfies (keyof Doc)[];
+
+export function _clearLifecycle<T extends Doc | null | undefined>(doc: T): T {
+  if (doc) for (const field of LIFECYCLE) delete doc[field];
+  return doc;
+}
+
+/** Turns a quote into a new draft invoice; the quote keeps its status. */
+export function toInvoice(docId: string): void {
+  const quote = findDoc(docId);
+  if (!quote) return;
+  const invoice: Doc = { ..._clearLifecycle(structuredClone(quote)), ...freshDoc('invoice') };
+  delete invoice.invoicedId;
+  lists.docs = [...withRecord(lists.docs, { ...quote, invoicedId: invoice.id }), invoice];
+  save(K.docs, lists.docs);
+  closeScreen('m-docd');
+  renderDocs();
+  viewDoc(invoice.id);
+}
+
+/** A new draft for the same customer and work: no visit, no job, nothing paid. */
+export function duplicateDoc(docId: string): void {
+  const source = findDoc(docId);
+  if (!source) return;
+  const copy: Doc = { ..._clearLifecycle(structuredClone(source)), ...freshDoc(source.type) };
+  for (const field of ENGAGEMENT) delete copy[field];
+  lists.docs = [...lists.docs, copy];
+  save(K.docs, lists.docs);
+  closeScreen('m-docd');
+  editDoc(copy.id);
+  toast('Duplicated — swap the line items');
+}
+
+/** Records that a quote went out by another way. */
+export function markSent(docId: string): void {
+  const quote = findDoc(docId);
+  if (!quote) return;
+  // A link that was handed out already must keep working.
+  const approvalToken = quote.approvalToken || generateApprovalToken(quote.id, quote);
+  const stamps = { approvalToken, sentAt: new Date().toISOString(), sentBy: _who() };
+  setStatus(quote, 'sent', stamps);
+  viewDoc(docId);
+}
+
+/** Records an approval that the customer gave the owner directly, and offers to schedule the work. */
+export function markApproved(docId: string): void {
+  const quote = findDoc(docId);
+  if (!quote) return;
+  const job = lists.jobs.find(({ id }) => id === quote.jobId);
+  // Without the job that it names, scheduling makes a new one.
+  const stamps = { approvedAt: new Date().toISOString(), jobId: job?.id ?? null };
+  setStatus(quote, 'approved', stamps, quote.approvedBy || 'the client');
+  guarded('jobs list', renderJobs);
+  closeScreen('m-docd');
+
+  if (job && job.status !== 'quote-pending') {
+    toast('Quote approved ✓');
+    return;
+  }
+  toast('Quote approved — pick a slot when ready');
+  setTimeout(() => (job ? scheduleLinkedJob : scheduleFromQuote)(docId), SCHEDULE_DELAY_MS);
+}
+
+function setStatus(quote: Doc, status: DocStatus, stamps: Partial<Doc>, who?: string): void {
+  const changed = logEventOn({ ...quote, ...stamps, status }, status, '', who);
+  lists.docs = withRecord(lists.docs, changed);
+  save(K.docs, lists.docs);
+  logEvent('status_changed', status);
+  renderDocs();
+  renderWeek();
+  renderQuotePending();
+}
+
+/** Leads to the invoice of a job: the one it has, the one it is ready for, or a new one to write. */
+export function invoiceFromJob(jobId: string): void {
+  const job = lists.jobs.find(({ id }) => id === jobId);
+  if (!job) return;
+  // The next of several unfinished jobs would open over the invoice.
+  unfinished._unfinishedQueue = [];
+  closeScreen('m-jobd');
+  const invoice = invoiceOfJob(jobId);
+  if (invoice) {
+    viewDoc(invoice.id);
+    return;
+  }
+  setTimeout(() => {
+    const current = lists.jobs.find(({ id }) => id === jobId) ?? job;
+    if (!offerInvoice(current)) writeInvoice(current);
+  }, INVOICE_DELAY_MS);
+}
+
+/**
+ * Opens the editor on the invoice of a job that can't be offered as it is: open-ended work, nobody
+ * to bill yet, or no price. What the job holds already is on it.
+ */
+function writeInvoice(job: Job): void {
+  newDoc('invoice', job.id);
+  const built = buildInvoiceFromJob(job);
+  if (!built) return;
+  draft.lineItems = built.items ?? [];
+  draft._docScope = built.scope ?? '';
+  control('d-gst').value = built.gst ?? '0';
+  setBundle(Boolean(built.bundle));
+  renderLI();
+}
+
+function findDoc(docId: string): Doc | undefined {
+  return lists.docs.find(({ id }) => id === docId);
+}

@@ -1,0 +1,152 @@
+/** The lines of the document editor, drawn from its working copy. */
+import { posNum } from '#core/text';
+import type { LineItem } from '#core/types';
+import { crewLabel } from '#features/crew/crew';
+import { flashField } from '#ui/flash-field';
+import { ICO } from '#ui/icons';
+import { toast } from '#ui/message-bar';
+import { element, html, live, paint, repeat, type TemplateResult } from '#ui/paint';
+import { draft } from './doc-draft';
+import { docType } from './doc-editor';
+import { unpricedCrewLineIdx } from './doc-record';
+import { genLineReword, isRewording } from './doc-wording';
+import { openCalc } from './price-calculator';
+import { openProductPicker } from './saved-items';
+
+const UNITS: Record<string, string> = { item: 'Item', hr: 'Hour', day: 'Day', m2: 'm²' };
+
+export function lineItemsBlock(): TemplateResult {
+  return html`<div class="section-head"><h2>Line Items</h2></div>
+    <div id="d-lines"></div>
+    <div class="doc-buttons">
+      <button type="button" class="btn" @click=${addLI}>+ Add Line</button>
+      <button type="button" class="btn" @click=${openProductPicker}>Saved Items</button>
+    </div>`;
+}
+
+export function emptyLine(): LineItem {
+  return { desc: '', qty: '1', price: '' };
+}
+
+/** For changes from outside a line's own fields: typing there writes the working copy directly. */
+export function renderLI(): void {
+  paint(
+    'd-lines',
+    html`${repeat(
+      draft.lineItems,
+      // Keyed by the line itself, so that no field changes hands when a line goes.
+      (line) => line,
+      lineTemplate,
+    )}`,
+  );
+  docType();
+}
+
+function lineTemplate(line: LineItem, index: number): TemplateResult {
+  const place = `Line ${index + 1}`;
+  const writeAmount = (field: 'qty' | 'price') => (event: Event) => {
+    const input = event.target as HTMLInputElement;
+    const amount = posNum(input.value);
+    if (amount !== input.value) input.value = amount;
+    line[field] = amount;
+    docType();
+  };
+  const unit = line.unit || 'item';
+  const units = unit in UNITS ? UNITS : { ...UNITS, [unit]: unit };
+  const busy = isRewording(line);
+  return html`<div class="doc-line" role="group" aria-label=${place}>
+    <div class="doc-line-head">
+      <h3>${place}</h3>
+      <button
+        type="button"
+        class="btn small quiet ${busy ? 'busy' : ''}"
+        ?disabled=${busy}
+        @click=${() => genLineReword(index)}
+      >
+        ${busy ? 'Rewording...' : html`${ICO.spark} Reword`}
+      </button>
+      <button
+        type="button"
+        class="btn icon quiet"
+        aria-label="Remove line"
+        ?hidden=${draft.lineItems.length < 2}
+        @click=${() => rmLI(index)}
+      >
+        ${ICO.close}
+      </button>
+    </div>
+    <textarea
+      class="doc-line-desc"
+      id="d-line-desc-${index}"
+      aria-label="Description"
+      placeholder="Description of work"
+      ?readonly=${busy}
+      .value=${live(line.desc)}
+      @input=${(event: Event) => {
+        line.desc = (event.target as HTMLTextAreaElement).value;
+      }}
+    ></textarea>
+    <label class="field">
+      <span class="label">Qty</span>
+      <input
+        type="number"
+        inputmode="decimal"
+        min="0"
+        step="any"
+        .value=${live(String(line.qty))}
+        @input=${writeAmount('qty')}
+      />
+    </label>
+    <label class="field">
+      <span class="label">Unit</span>
+      <select
+        @change=${(event: Event) => {
+          line.unit = (event.target as HTMLSelectElement).value;
+        }}
+      >
+        ${Object.entries(units).map(
+          ([value, label]) =>
+            html`<option value=${value} .selected=${live(value === unit)}>${label}</option>`,
+        )}
+      </select>
+    </label>
+    <label class="field">
+      <span class="label">Price ($)</span>
+      <input
+        type="number"
+        id="d-line-price-${index}"
+        inputmode="decimal"
+        min="0"
+        step="any"
+        placeholder="0.00"
+        .value=${live(String(line.price))}
+        @input=${writeAmount('price')}
+      />
+    </label>
+    <button type="button" class="btn icon" aria-label="Calculator" @click=${() => openCalc(index)}>
+      ${ICO.calculator}
+    </button>
+  </div>`;
+}
+
+export function addLI(): void {
+  draft.lineItems.push(emptyLine());
+  renderLI();
+  element(`d-line-desc-${draft.lineItems.length - 1}`).focus();
+}
+
+export function rmLI(index: number): void {
+  if (draft.lineItems.length < 2) return;
+  draft.lineItems.splice(index, 1);
+  renderLI();
+}
+
+/** Takes the person to the first line from a crew phone that has no price; false without one. */
+export function flashUnpricedCrewLine(): boolean {
+  const index = unpricedCrewLineIdx(draft.lineItems);
+  if (index < 0) return false;
+  const who = crewLabel(draft.lineItems[index]._by) || 'Your crew';
+  toast(`${who} added this line — it has no price`);
+  flashField(`d-line-price-${index}`);
+  return true;
+}

@@ -1,0 +1,162 @@
+/** Money that came in on invoices. Every payment goes through `recordPayment`. */
+import { guarded } from '#core/guard';
+import { docTotal, isSettled } from '#core/money';
+import { toCents, toNumber } from '#core/numbers';
+import { withRecord } from '#core/records';
+import type { Amount, Doc } from '#core/types';
+import { logEvent } from '#data/events';
+import { lists } from '#data/lists';
+import { setSetting } from '#data/settings-store';
+import { K, logEventOn, save } from '#data/store';
+import { setJobStatus } from '#features/jobs/job-status';
+import { flashField } from '#ui/flash-field';
+import { toast } from '#ui/message-bar';
+import { control, html, paint, type TemplateResult } from '#ui/paint';
+import { modal } from '#ui/parts';
+import { closeM, closeScreen, openM } from '#ui/screens';
+import { balanceDue, dollars } from './doc-figures';
+import { renderDocs } from './doc-list';
+import { _who } from './doc-record';
+
+/** The invoice whose Record Payment dialog is open. */
+let _recpayDocId: string | null = null;
+
+/** False when nothing was recorded. The caller repaints the documents list. */
+export function recordPayment(docId: string, amount: Amount, method?: string): boolean {
+  const doc = findDoc(docId);
+  if (!doc) return false;
+  const total = docTotal(doc);
+  const balance = balanceDue(doc, total);
+  if (balance <= 0) {
+    toast('Already paid in full');
+    return false;
+  }
+  const received = Math.min(toNumber(amount), balance);
+  if (received <= 0) {
+    toast('Enter a payment amount');
+    return false;
+  }
+
+  const now = new Date().toISOString();
+  const amountPaid = toCents(toNumber(doc.amountPaid) + received);
+  const settled = isSettled(amountPaid, total);
+  const paid: Doc = {
+    ...doc,
+    payments: [...(doc.payments ?? []), { amount: received, date: now, method: method || 'other' }],
+    amountPaid,
+    ...(settled && { status: 'paid', paidAt: now, paidBy: _who() }),
+  };
+  if (paid.status === 'draft') paid.status = 'sent';
+  const detail = `$${received.toFixed(2)}${method ? ` · ${method}` : ''}`;
+  lists.docs = withRecord(lists.docs, logEventOn(paid, settled ? 'paid' : 'part-paid', detail));
+  save(K.docs, lists.docs);
+  logEvent('payment_recorded', method || 'other');
+  if (doc.jobId) guarded('job of a paid invoice', () => moveJob(doc.jobId!, settled));
+  toast(
+    settled
+      ? 'Invoice paid in full ✓'
+      : `Payment recorded — balance $${toCents(total - amountPaid).toFixed(2)}`,
+  );
+  return true;
+}
+
+/** A paid invoice ends its job; ongoing work goes on after a progress payment. */
+export function moveJob(jobId: string, settled: boolean): void {
+  const job = lists.jobs.find(({ id }) => id === jobId);
+  if (!job) return;
+  const { status, ongoing } = job;
+  if (settled && status !== 'paid') setJobStatus(job, 'paid');
+  if (!settled && ongoing && (status === 'invoiced' || status === 'done')) {
+    setJobStatus(job, 'confirmed');
+  }
+}
+
+/** Records all that is still owing. */
+export function markPaid(docId: string): void {
+  const doc = findDoc(docId);
+  if (doc && recordPayment(docId, balanceDue(doc, docTotal(doc)), 'other')) showPaid();
+}
+
+export function paymentModal(): TemplateResult {
+  return modal({
+    id: 'm-recpay',
+    title: 'Record Payment',
+    z: 400,
+    body: html`<p id="rp-balance"></p>
+      <label class="field">
+        <span class="label">Amount received ($)</span>
+        <input
+          id="rp-amount"
+          type="number"
+          inputmode="decimal"
+          min="0"
+          step="0.01"
+          placeholder="0.00"
+          @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && recpaySubmit()}
+        />
+      </label>
+      <label class="field">
+        <span class="label">Method</span>
+        <select id="rp-method">
+          <option value="cash">Cash</option>
+          <option value="transfer">Bank transfer</option>
+          <option value="tap">Card (tap)</option>
+          <option value="other">Other</option>
+        </select>
+      </label>
+      <button type="button" class="btn wide" @click=${recpayFull}>Pay full balance</button>`,
+    footer: html`<button type="button" class="btn" @click=${() => closeM('m-recpay')}>
+        Cancel
+      </button>
+      <button type="button" class="btn gold" @click=${recpaySubmit}>Record ➤</button>`,
+  });
+}
+
+export function openRecordPayment(docId: string): void {
+  const doc = findDoc(docId);
+  if (!doc) return;
+  _recpayDocId = docId;
+  const total = docTotal(doc);
+  paint(
+    'rp-balance',
+    html`Total ${dollars(total)} ·
+      <strong>Balance owing ${dollars(balanceDue(doc, total))}</strong>`,
+  );
+  control('rp-amount').value = '';
+  control('rp-method').value = 'cash';
+  openM('m-recpay');
+}
+
+export function recpayFull(): void {
+  const doc = findDoc(_recpayDocId);
+  if (doc) control('rp-amount').value = balanceDue(doc, docTotal(doc)).toFixed(2);
+}
+
+export function recpaySubmit(): void {
+  if (!_recpayDocId) return;
+  if (!recordPayment(_recpayDocId, control('rp-amount').value, control('rp-method').value)) {
+    flashField('rp-amount');
+    return;
+  }
+  _recpayDocId = null;
+  closeM('m-recpay');
+  showPaid();
+}
+
+function showPaid(): void {
+  closeScreen('m-docd');
+  renderDocs();
+}
+
+/** Lets the backend chase overdue invoices by e-mail; the app itself sends nothing. */
+export function setAutoReminders(on: boolean): void {
+  setSetting({ autoReminders: on });
+  const box = document.getElementById('s-auto-rem');
+  if (box instanceof HTMLInputElement) box.checked = on;
+  renderDocs();
+  toast(on ? 'Auto reminders on ✓' : 'Auto reminders off');
+}
+
+function findDoc(docId: string | null): Doc | undefined {
+  return lists.docs.find(({ id }) => id === docId);
+}

@@ -1,0 +1,197 @@
+/** What stands around sending a document: its preview, its PDF, and the checks before and after. */
+import { guarded } from '#core/guard';
+import { docGstTotal, docSubtotal, docTotal } from '#core/money';
+import { withRecord } from '#core/records';
+import type { Doc } from '#core/types';
+import { lists } from '#data/lists';
+import { K, logEventOn, save } from '#data/store';
+import { renderQuotePending, renderWeek } from '#features/schedule/schedule';
+import { openOnPhone } from '#platform/phone-files';
+import { type Action, actionBar } from '#ui/action-bar';
+import { ask } from '#ui/dialogs';
+import { flashField } from '#ui/flash-field';
+import { toast, toastAction } from '#ui/message-bar';
+import { html, paint, repeat, type TemplateResult } from '#ui/paint';
+import { screen } from '#ui/parts';
+import { closeScreen, openScreen } from '#ui/screens';
+import { ensureApprovalTokenSaved } from './approvals';
+import { editDoc } from './doc-editor';
+import { buildHtmlEmail } from './doc-email';
+import { renderDocs } from './doc-list';
+import { buildPDF, pdfFileName } from './doc-pdf';
+import { recipientOf } from './doc-recipient';
+import { _who, markLinkedJobInvoiced } from './doc-record';
+import { emailWithPDF } from './send-document';
+
+function findDoc(docId: string): Doc | undefined {
+  return lists.docs.find(({ id }) => id === docId);
+}
+
+/** Notes that a draft has gone out. Sent again, a document keeps the stamps of its first time. */
+export function autoMarkSent(docId: string): void {
+  const doc = findDoc(docId);
+  if (!doc || (doc.status || 'draft') !== 'draft') return;
+  const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
+  const sent = logEventOn({ ...doc, ...stamps }, 'sent');
+  lists.docs = withRecord(lists.docs, sent);
+  guarded('job of a sent invoice', () => markLinkedJobInvoiced(sent));
+  save(K.docs, lists.docs);
+  renderDocs();
+  renderWeek();
+  renderQuotePending();
+}
+
+/** Goes on at once when the customer gets to see a photo, else only if the owner says so. */
+export function checkPhotosWarning(doc: Doc, goOn: (doc: Doc) => void): void {
+  const job = lists.jobs.find(({ id }) => id === doc.jobId);
+  if (doc.photos?.length || job?.photos?.length) goOn(doc);
+  else void askForPhotos(doc, goOn);
+}
+
+/** A pull may change or delete the record while the question is open. */
+async function askForPhotos(doc: Doc, goOn: (doc: Doc) => void): Promise<void> {
+  const isSaved = !!findDoc(doc.id);
+  const question = [
+    `No photos attached to this ${doc.type === 'invoice' ? 'invoice' : 'quote'}.`,
+    'Photos help show the customer what work was done.',
+    'Send anyway?',
+  ];
+  if (!(await ask(question.join('\n\n'), { yes: 'Send' }))) return;
+  const current = isSaved ? findDoc(doc.id) : doc;
+  if (current) goOn(current);
+  else toast('Document not found');
+}
+
+export function previewScreen(): TemplateResult {
+  return screen({
+    id: 'm-pdfprev',
+    title: '',
+    titleId: 'pdfprev-title',
+    body: html`<div id="pdfprev-body"></div>`,
+    footer: html`<div id="pdfprev-foot"></div>`,
+  });
+}
+
+const PREVIEW_ACTIONS: readonly Action<Doc>[] = [
+  {
+    label: ({ type }) => (type === 'invoice' ? 'Email Invoice' : 'Email Quote'),
+    icon: 'mail',
+    look: 'gold',
+    when: hasAddress,
+    run: ({ id }) => leavePreview(() => emailWithPDF(id)),
+  },
+  {
+    label: 'Share PDF file',
+    look: 'wide',
+    when: hasAddress,
+    run: ({ id }) => leavePreview(() => previewPDF(id)),
+  },
+  {
+    label: 'Share / Save PDF',
+    icon: 'upload',
+    look: 'gold',
+    when: (doc) => !hasAddress(doc),
+    run: ({ id }) => leavePreview(() => previewPDF(id)),
+  },
+  {
+    label: 'Add email to send',
+    icon: 'mail',
+    look: 'wide',
+    when: (doc) => !hasAddress(doc),
+    run: ({ id }) => addEmailToDoc(id),
+  },
+];
+
+function hasAddress(doc: Doc): boolean {
+  return recipientOf(doc) !== '';
+}
+
+function leavePreview(next: () => Promise<void>): Promise<void> {
+  closeScreen('m-pdfprev');
+  return next();
+}
+
+/** Shows a document as the customer's e-mail will show it. */
+export function previewInApp(docId: string): void {
+  const doc = findDoc(docId);
+  if (!doc) {
+    toast('Document not found');
+    return;
+  }
+  let email: string;
+  try {
+    email = buildHtmlEmail(doc, docSubtotal(doc), docGstTotal(doc), docTotal(doc));
+  } catch (failure) {
+    toast(`Preview error: ${messageOf(failure)}`);
+    return;
+  }
+  paint('pdfprev-title', `${doc.type === 'invoice' ? 'Invoice' : 'Quote'} ${doc.number}`);
+  paint('pdfprev-body', emailFrame(email));
+  paint('pdfprev-foot', actionBar(PREVIEW_ACTIONS, doc, doc.id));
+  openScreen('m-pdfprev');
+}
+
+/**
+ * The e-mail in a frame that may run nothing and reach nothing. Its links ask for a new window,
+ * which the frame may not open either: the owner must not approve a quote by a slip of the thumb.
+ */
+function emailFrame(email: string): TemplateResult {
+  const page = email.replace('<head>', '<head><base target="_blank">');
+  const address = `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
+  // A frame that is sent to another page leaves a step in the history: each page gets its own.
+  return html`${repeat(
+    [address],
+    () => address,
+    () => html`<iframe class="email-page" sandbox src=${address} title="The e-mail"></iframe>`,
+  )}`;
+}
+
+/** Leaves the screens that lie over the editor and shows the field that is missing. */
+export function addEmailToDoc(docId: string): void {
+  closeScreen('m-pdfprev');
+  closeScreen('m-docd');
+  editDoc(docId);
+  flashField('d-cemail');
+}
+
+/** Shows the PDF that the customer gets. The approval link in it must work by then. */
+export async function previewPDF(docId: string): Promise<void> {
+  const asked = findDoc(docId);
+  const secured = asked && (await ensureApprovalTokenSaved(asked));
+  // By now the record has its token.
+  const doc = findDoc(docId);
+  if (!doc) {
+    toast('Document not found');
+    return;
+  }
+  if (!secured) {
+    toast("Couldn't secure the approval link — try again with a connection.");
+    return;
+  }
+  if (secured === 'queued') {
+    toast("No connection — approval link will go live when you're back online.");
+  }
+  try {
+    await openPDF(doc);
+  } catch (failure) {
+    toast(`Error: ${messageOf(failure)}`);
+  }
+}
+
+export async function openPDF(doc: Doc): Promise<void> {
+  const pdf = buildPDF(doc);
+  const name = pdfFileName(doc);
+  const base64 = () => pdf.output('datauristring').split(',')[1] ?? '';
+  if (await openOnPhone({ name, base64, title: doc.number, dialogTitle: 'View PDF' })) return;
+
+  // The window reads the file again when it is reloaded or saved, so its address is never given up.
+  const address = URL.createObjectURL(
+    new File([pdf.output('blob')], name, { type: 'application/pdf' }),
+  );
+  // A browser stops a window that opens too long after the press: then another press opens it.
+  if (!window.open(address)) toastAction('Your PDF is ready', 'Open', () => window.open(address));
+}
+
+function messageOf(failure: unknown): string {
+  return failure instanceof Error ? failure.message : String(failure);
+}

@@ -1,0 +1,91 @@
+import { guarded } from '#core/guard';
+import { docTotal, isSettled } from '#core/money';
+import { toNumber } from '#core/numbers';
+import { withRecord } from '#core/records';
+import type { Doc, Job, LineItem } from '#core/types';
+import { BIZ } from '#data/business';
+import { lists } from '#data/lists';
+import { sbUser } from '#data/session';
+import { K, save } from '#data/store';
+import { crewSyncJobById } from '#features/crew/crew';
+import { advanceSeries } from '#features/jobs/job-series';
+import { licLabelFor } from '#features/settings/licences';
+import { byName } from '#features/team/team';
+
+/** The digits of the next free document number: 'QT' or 'INV' stands in front of them. */
+export function counter(prefix: string): string {
+  let highest = 0;
+  for (const { number } of lists.docs) {
+    const digits = number?.startsWith(`${prefix}-`) ? number.slice(prefix.length + 1) : '';
+    if (/^\d+$/.test(digits)) highest = Math.max(highest, Number(digits));
+  }
+  return String(highest + 1).padStart(3, '0');
+}
+
+/** The person at the device, for the stamps of an event; '' when nobody is signed in. */
+export function _who(): string {
+  return sbUser() ?? '';
+}
+
+export function _byTxt(userId: string | undefined): string {
+  const name = userId && guarded('person name', () => byName(userId));
+  return name ? `by ${name}` : '';
+}
+
+export function _byBit(userId: string | undefined): string {
+  const by = _byTxt(userId);
+  return by && ` · ${by}`;
+}
+
+export function _stampCreated(doc: Doc): Doc {
+  return Object.assign(doc, { createdAt: new Date().toISOString(), createdBy: _who() });
+}
+
+/** Ties the approved quotes of an invoice's job to it. In memory only: the caller saves. */
+export function _stampQuoteInvoiced(invoice: Doc): void {
+  if (!invoice.jobId) return;
+  lists.docs = lists.docs.map((doc) =>
+    doc.type === 'quote' &&
+    doc.jobId === invoice.jobId &&
+    doc.status === 'approved' &&
+    !doc.invoicedId
+      ? { ...doc, invoicedId: invoice.id }
+      : doc,
+  );
+}
+
+/** A sent invoice ends its job's place in the diary. True when the job changed. */
+export function markLinkedJobInvoiced(doc: Doc): boolean {
+  if (doc.type !== 'invoice' || doc.status !== 'sent' || !doc.jobId) return false;
+  const job = lists.jobs.find(({ id }) => id === doc.jobId);
+  if (!job || ['invoiced', 'paid', 'finalised'].includes(job.status ?? '')) return false;
+  if (isProgressPayment(job, doc)) return false;
+  lists.jobs = withRecord(lists.jobs, { ...job, status: 'invoiced' });
+  save(K.jobs, lists.jobs);
+  guarded('next job of the series', () => advanceSeries(job.id));
+  guarded('job to its crew member', () => crewSyncJobById(job.id));
+  return true;
+}
+
+/** Ongoing work goes on while its invoice is only part-paid. */
+export function isProgressPayment(job: Job, invoice: Doc): boolean {
+  const paid = toNumber(invoice.amountPaid);
+  return Boolean(job.ongoing) && paid > 0 && !isSettled(paid, docTotal(invoice));
+}
+
+/** The trade licences as documents print them, near the ABN. */
+export function _docLicences(): { label: string; number: string }[] {
+  return (BIZ.licences ?? [])
+    .filter((licence) => licence.number)
+    .map((licence) => ({ label: licLabelFor(licence), number: licence.number }));
+}
+
+/** The first line from a crew phone that nobody has priced yet, or -1: it must not be sent. */
+export function unpricedCrewLineIdx(lines: readonly LineItem[]): number {
+  return lines.findIndex((line) => line._crew && toNumber(line.price) <= 0);
+}
+
+/** When a document was created, for ordering. */
+export function _docCreatedTs(doc: Doc): number {
+  return Number(/^d_(\d+)/.exec(doc.id)?.[1] ?? doc._u ?? 0);
+}

@@ -1,0 +1,110 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Doc, Job } from '#core/types';
+import { lists } from '#data/lists';
+import { _mergeById, save } from '#data/store';
+import {
+  backfillInvoiceScope,
+  backfillQuoteInvoiceLinks,
+  repairDocNumberClashes,
+  repairSentInvoiceJobStates,
+} from './doc-repairs';
+
+vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
+vi.mock('#features/notices/bell', () => ({ updateNotif: vi.fn() }));
+vi.mock('#features/schedule/schedule', () => ({ renderWeek: vi.fn() }));
+vi.mock('./doc-list', () => ({ renderDocs: vi.fn() }));
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  lists.docs = [];
+  lists.jobs = [];
+});
+
+function doc(id: string, number: string, status: Doc['status'] = 'draft'): Doc {
+  return { id, number, status, type: 'invoice' };
+}
+
+function numbers(): Record<string, string> {
+  return Object.fromEntries(lists.docs.map(({ id, number }) => [id, number]));
+}
+
+test('two devices that gave out the same number agree on who keeps it', () => {
+  const first = [doc('d_100', 'INV-042'), doc('d_300', 'INV-043')];
+  const second = [doc('d_200', 'INV-042'), doc('d_400', 'INV-043', 'sent')];
+  const healed = [
+    [first, second],
+    [second, first],
+  ].map(([own, pulled]) => {
+    lists.docs = _mergeById(own, pulled);
+    repairDocNumberClashes();
+    return numbers();
+  });
+  expect(healed[0]).toEqual({
+    d_100: 'INV-042',
+    d_200: 'INV-044',
+    d_300: 'INV-045',
+    d_400: 'INV-043',
+  });
+  expect(healed[1]).toEqual(healed[0]);
+  expect(save).toHaveBeenCalledTimes(2);
+});
+
+test('numbers that have gone out, or only look alike, stay', () => {
+  lists.docs = [
+    doc('d_1', 'INV-042', 'sent'),
+    { ...doc('d_2', 'INV-042'), status: undefined },
+    doc('d_3', 'QT-12'),
+    doc('d_4', 'QT-012'),
+    doc('d_5', 'My own'),
+    doc('d_6', 'My own'),
+  ];
+  const before = numbers();
+  repairDocNumberClashes();
+  expect(numbers()).toEqual(before);
+  expect(save).not.toHaveBeenCalled();
+});
+
+const SENT = Date.parse('2026-02-03T00:00:00Z');
+
+test.each<{ job: Partial<Job>; invoice?: Partial<Doc>; closes: boolean }>([
+  { job: { status: 'done' }, closes: true },
+  { job: { status: 'confirmed', _log: [status('confirmed', SENT - 1)] }, closes: true },
+  { job: { status: 'confirmed', _log: [status('confirmed', SENT + 1)] }, closes: false },
+  { job: { status: 'cancelled' }, closes: false },
+  { job: { status: 'quote-pending' }, closes: false },
+  { job: { status: 'paid' }, closes: false },
+  { job: { status: 'confirmed', ongoing: true }, invoice: { amountPaid: 10 }, closes: false },
+  { job: { status: 'done' }, invoice: { status: 'draft' }, closes: false },
+])('a sent invoice closes a job $job: $closes', ({ job, invoice, closes }) => {
+  lists.jobs = [{ id: 'j_1', ...job }];
+  const sent = { ...doc('d_1', 'INV-001', 'sent'), jobId: 'j_1', sentAt: '2026-02-03T00:00:00Z' };
+  const items = [{ desc: 'Labour', qty: '1', price: '100' }];
+  lists.docs = [{ ...sent, items, ...invoice }];
+  expect(repairSentInvoiceJobStates()).toBe(closes ? 1 : 0);
+  expect(lists.jobs[0].status).toBe(closes ? 'invoiced' : job.status);
+});
+
+function status(to: string, t: number) {
+  return { t, by: '', a: 'set-status', f: to };
+}
+
+test('quotes find the invoice of their job, unpaid invoices the scope of their quote', () => {
+  const quote: Doc = { ...doc('d_1', 'QT-001', 'approved'), type: 'quote', jobId: 'j_1' };
+  lists.docs = [
+    { ...quote, bundle: true, scope: 'New bathroom' },
+    { ...quote, id: 'd_2', jobId: 'j_2' },
+    { ...doc('d_3', 'INV-001'), jobId: 'j_1' },
+    { ...doc('d_4', 'INV-002'), jobId: 'j_1', amountPaid: 10 },
+  ];
+  backfillQuoteInvoiceLinks();
+  backfillInvoiceScope();
+  expect(lists.docs.map(({ invoicedId, scope }) => [invoicedId, scope])).toEqual([
+    ['d_3', 'New bathroom'],
+    [undefined, undefined],
+    [undefined, 'New bathroom'],
+    [undefined, undefined],
+  ]);
+  backfillQuoteInvoiceLinks();
+  backfillInvoiceScope();
+  expect(save).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,27 @@
+import { addDays, todayStr } from '#core/days';
+import { freshIds } from '#core/records';
+import type { Doc, DocType } from '#core/types';
+import { BIZ } from '#data/business';
+import { lists } from '#data/lists';
+import { _stampCreated, counter } from './doc-record';
+
+/**
+ * What every new document starts with: an id and a number of its own, and its days. Documents that
+ * are built before any of them joins the list take places 0, 1, 2 …
+ */
+export function freshDoc(type: DocType, place = 0, date = todayStr()): Doc {
+  const prefix = type === 'invoice' ? 'INV' : 'QT';
+  const number = String(Number(counter(prefix)) + place).padStart(3, '0');
+  return _stampCreated({
+    id: freshIds('d_', place + 1, lists.docs)[place],
+    number: `${prefix}-${number}`,
+    type,
+    status: 'draft',
+    date,
+    dueDate: dueDateFor(date),
+  });
+}
+
+export function dueDateFor(date: string): string {
+  return addDays(date, BIZ.defaultPaymentDays || 7);
+}

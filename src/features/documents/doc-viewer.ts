@@ -1,0 +1,73 @@
+/** The screen on which the owner reads one quote or invoice and acts on it. */
+import { guarded } from '#core/guard';
+import { docTotal } from '#core/money';
+import { toNumber } from '#core/numbers';
+import type { Doc } from '#core/types';
+import { lists } from '#data/lists';
+import { _pqHydrate } from '#features/photos/photo-queue';
+import { photoTiles } from '#features/photos/photo-tiles';
+import { byLineHTML } from '#features/team/team';
+import { actionBar } from '#ui/action-bar';
+import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
+import { screen } from '#ui/parts';
+import { _screenStack, openScreen } from '#ui/screens';
+import { buildActivityLog } from './activity-log';
+import { DOC_ACTIONS } from './doc-actions';
+import { balanceDue, dollars } from './doc-figures';
+import { docPaper } from './doc-paper';
+
+export function docViewerScreen(): TemplateResult {
+  return screen({
+    id: 'm-docd',
+    title: '',
+    titleId: 'docd-title',
+    body: html`<div id="docd-body"></div>`,
+    footer: html`<div id="docd-foot"></div>`,
+  });
+}
+
+/** The document that the viewer was opened on last. */
+let shownDocId = '';
+
+export function viewDoc(docId: string): void {
+  const doc = lists.docs.find(({ id }) => id === docId);
+  if (!doc) return;
+  shownDocId = docId;
+  drawDoc(doc);
+  openScreen('m-docd');
+}
+
+/** Keeps an open viewer in step: a document is also sent, approved and paid while it's on show. */
+export function refreshDoc(): void {
+  const doc = lists.docs.find(({ id }) => id === shownDocId);
+  if (doc && _screenStack.includes('m-docd')) drawDoc(doc);
+}
+
+function drawDoc(doc: Doc): void {
+  const job = lists.jobs.find(({ id }) => id === doc.jobId);
+  const { photos = [] } = doc;
+  paint('docd-title', doc.number);
+  paint(
+    'docd-body',
+    html`${docPaper(doc, job)}
+    ${
+      photos.length
+        ? html`<div class="section-head"><h2>Photos</h2></div>
+            ${photoTiles(photos)}`
+        : nothing
+    }
+    ${buildActivityLog(doc, doc.type === 'invoice')}
+    ${guarded('attribution', () => byLineHTML(doc)) ?? nothing}`,
+  );
+  paint('docd-foot', html`${partPaid(doc)} ${actionBar(DOC_ACTIONS, { doc, job }, doc.id)}`);
+  void _pqHydrate(element('docd-body'));
+}
+
+function partPaid(doc: Doc): Paintable {
+  const paid = toNumber(doc.amountPaid);
+  if (doc.type !== 'invoice' || doc.status === 'paid' || paid <= 0) return nothing;
+  const total = docTotal(doc);
+  return html`<p class="notice green">
+    Paid ${dollars(paid)} of ${dollars(total)} · Balance ${dollars(balanceDue(doc, total))}
+  </p>`;
+}

@@ -1,0 +1,183 @@
+/** The price list: a picker for the document editor, and a list to manage from the Saved tab. */
+import { toNumber } from '#core/numbers';
+import { freshId, withRecord } from '#core/records';
+import { fmtMoney } from '#core/text';
+import type { SavedItem } from '#core/types';
+import { lists } from '#data/lists';
+import { K, save } from '#data/store';
+import { sbDeleteRecord } from '#data/sync';
+import { flashField } from '#ui/flash-field';
+import { ICO } from '#ui/icons';
+import { toast } from '#ui/message-bar';
+import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
+import { emptyState, screen } from '#ui/parts';
+import { closeScreen, openScreen } from '#ui/screens';
+import { draft } from './doc-draft';
+import { renderLI } from './doc-lines';
+
+/** The screen was opened without a document to add items to. */
+let _prodsManage = false;
+/** The item in the form; null for a new one. */
+let edited: SavedItem | null = null;
+
+export function savedItemsScreen(): TemplateResult {
+  return screen({
+    id: 'm-prods',
+    title: 'Saved Items',
+    body: html`
+      <div id="prod-list"></div>
+      <div class="section-head" id="p-form"><h2>ADD / EDIT SAVED ITEM</h2></div>
+      <label class="field">
+        <span class="label">Description</span>
+        <input id="p-desc" autocomplete="off" placeholder="e.g. Labour - per hour" />
+      </label>
+      <div class="field-row">
+        <label class="field">
+          <span class="label">Unit Price ($)</span>
+          <input id="p-price" type="number" inputmode="decimal" min="0" step="0.01" />
+        </label>
+        <label class="field">
+          <span class="label">Qty (default)</span>
+          <input id="p-qty" type="number" inputmode="decimal" min="0" step="0.5" placeholder="1" />
+        </label>
+      </div>
+      <div class="doc-buttons">
+        <button type="button" class="btn" @click=${saveProd}>Save Item</button>
+        <button type="button" class="btn quiet" @click=${clearProdForm}>Clear</button>
+      </div>
+    `,
+    footer: html`<button
+      type="button"
+      class="btn gold"
+      id="p-done"
+      @click=${() => closeScreen('m-prods')}
+    ></button>`,
+  });
+}
+
+export function openProductPicker(): void {
+  clearProdForm();
+  open(false);
+}
+
+export function openProdsManage(): void {
+  open(true);
+}
+
+function open(manage: boolean): void {
+  _prodsManage = manage;
+  paint('p-done', manage ? '✓ Done' : '✓ Done — back to quote');
+  renderProdPickerList();
+  openScreen('m-prods');
+}
+
+export function renderProdPickerList(): void {
+  paint(
+    'prod-list',
+    lists.prods.length
+      ? html`<div class="cards">${repeat(lists.prods, (item) => item.id, itemCard)}</div>`
+      : emptyState('bookmark', 'No saved items yet. Add one below.'),
+  );
+}
+
+function itemCard({ id, desc, price }: SavedItem): TemplateResult {
+  return html`<div class="card">
+    <span class="card-title">${desc}</span>
+    <span class="card-line">$${fmtMoney(price)} each</span>
+    <span class="prod-buttons">
+      <input
+        type="number"
+        id="prod-qty-${id}"
+        aria-label="Quantity"
+        inputmode="decimal"
+        min="1"
+        step="1"
+        value="1"
+      />
+      ${
+        _prodsManage
+          ? nothing
+          : html`<button type="button" class="btn" @click=${() => addProdToDoc(id)}>Add</button>`
+      }
+      <button
+        type="button"
+        class="btn icon quiet"
+        aria-label="Edit ${desc}"
+        @click=${() => editProd(id)}
+      >
+        ${ICO.edit}
+      </button>
+      <button
+        type="button"
+        class="btn icon quiet"
+        aria-label="Delete ${desc}"
+        @click=${() => delProd(id)}
+      >
+        ${ICO.trash}
+      </button>
+    </span>
+  </div>`;
+}
+
+/** Adds an item to the open document. The picker stays open for the next one. */
+export function addProdToDoc(id: string): void {
+  const item = lists.prods.find((candidate) => candidate.id === id);
+  if (!item) return;
+  const box = control(`prod-qty-${id}`);
+  const qty = Math.max(1, toNumber(box.value));
+  const [first, second] = draft.lineItems;
+  // The empty line that a new document starts with.
+  if (first && !second && !first.desc && !first.price) draft.lineItems.pop();
+  draft.lineItems.push({ desc: item.desc ?? '', qty, price: toNumber(item.price) });
+  renderLI();
+  box.value = '1';
+  toast(`Added ${qty}× ${item.desc}`);
+}
+
+export function saveProd(): void {
+  const fields = {
+    desc: control('p-desc').value.trim(),
+    price: toNumber(control('p-price').value),
+    qty: toNumber(control('p-qty').value) || 1,
+  };
+  if (!fields.desc) {
+    toast('Description required');
+    flashField('p-desc');
+    return;
+  }
+  const id = edited?.id ?? freshId('p_', lists.prods);
+  const stored = lists.prods.find((item) => item.id === id);
+  // An item that was deleted meanwhile stays deleted.
+  if (!edited || stored) {
+    lists.prods = withRecord(lists.prods, { ...stored, id, ...fields });
+    save(K.prods, lists.prods);
+  }
+  clearProdForm();
+  renderProdPickerList();
+}
+
+export function editProd(id: string): void {
+  const item = lists.prods.find((candidate) => candidate.id === id);
+  if (!item) return;
+  fillForm(item);
+  element('p-form').scrollIntoView();
+  control('p-desc').focus({ preventScroll: true });
+}
+
+export function clearProdForm(): void {
+  fillForm(null);
+}
+
+function fillForm(item: SavedItem | null): void {
+  edited = item;
+  control('p-desc').value = item?.desc ?? '';
+  control('p-price').value = String(item?.price ?? '');
+  control('p-qty').value = item ? String(toNumber(item.qty) || 1) : '';
+}
+
+export function delProd(id: string): void {
+  lists.prods = lists.prods.filter((item) => item.id !== id);
+  save(K.prods, lists.prods);
+  sbDeleteRecord(K.prods, id);
+  renderProdPickerList();
+}

@@ -1,0 +1,159 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Doc, SentLogEntry } from '#core/types';
+import { efFetch } from '#data/backend-client';
+import { lists } from '#data/lists';
+import { _openExternal } from '#platform/outside-links';
+import { ask } from '#ui/dialogs';
+import { flashField } from '#ui/flash-field';
+import { toast } from '#ui/message-bar';
+import { ensureApprovalTokenSaved } from './approvals';
+import { editDoc } from './doc-editor';
+import { autoMarkSent, openPDF } from './doc-preview';
+import { emailWithPDF } from './send-document';
+
+vi.mock('#data/backend-client', () => ({ efFetch: vi.fn() }));
+vi.mock('#data/events', () => ({ logEvent: vi.fn() }));
+vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
+vi.mock('#platform/outside-links', () => ({ _openExternal: vi.fn() }));
+vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
+vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
+vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
+vi.mock('#ui/screens', () => ({ closeScreen: vi.fn() }));
+vi.mock('./accounting-push', () => ({ autoSendXeroOnIssue: vi.fn() }));
+vi.mock('./approvals', () => ({
+  approvalURL: (token: string) => `https://site.example/approve?token=${token}`,
+  payURL: (token: string) => `https://site.example/pay?token=${token}`,
+  ensureApprovalTokenSaved: vi.fn(),
+}));
+vi.mock('./doc-editor', () => ({ editDoc: vi.fn() }));
+vi.mock('./doc-preview', () => ({
+  autoMarkSent: vi.fn(),
+  checkPhotosWarning: (doc: Doc, goOn: (doc: Doc) => void) => goOn(doc),
+  openPDF: vi.fn(async () => {}),
+  previewInApp: vi.fn(),
+}));
+
+const quote: Doc = {
+  id: 'd_1',
+  number: 'QT-001',
+  type: 'quote',
+  status: 'draft',
+  customerName: 'Anna',
+  custEmail: "o'brien@example.com",
+  siteAddress: '1 Bay St',
+  approvalToken: 'abc',
+  items: [{ desc: 'Tap', qty: '1', price: '100' }],
+};
+
+/** What has been mailed, by recipient and subject. */
+function mailed(): string[] {
+  return vi
+    .mocked(efFetch)
+    .mock.calls.map(([, body]) => body as { to: string; subject: string })
+    .map(({ to, subject }) => `${to}: ${subject}`);
+}
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  vi.mocked(ensureApprovalTokenSaved).mockResolvedValue(true);
+  vi.mocked(efFetch).mockImplementation(async () => Response.json({ sent: true }));
+  lists.docs = [quote];
+  lists.custs = [];
+  lists.sentLog = [];
+});
+
+afterEach(() => vi.runAllTimers());
+
+const anna = { id: 'c_1', name: 'anna', email: 'anna@saved.example' };
+
+test.each<[string, Partial<Doc>, string]>([
+  ['the saved customer’s address', { customerId: 'c_1' }, 'anna@saved.example'],
+  ['the typed address before a namesake’s', {}, "o'brien@example.com"],
+  ['a namesake’s when nothing else is known', { custEmail: '' }, 'anna@saved.example'],
+])('a document goes to %s', async (_whose, changes, to) => {
+  lists.custs = [anna];
+  lists.docs = [{ ...quote, ...changes }];
+  await emailWithPDF('d_1');
+  expect(mailed()).toEqual([`${to}: Quote QT-001 — 1 Bay St`]);
+});
+
+test('pressed twice, a document goes out once, as it is by then', async () => {
+  let register!: (known: boolean) => void;
+  const registered = new Promise<boolean>((resolve) => (register = resolve));
+  vi.mocked(ensureApprovalTokenSaved).mockReturnValue(registered);
+  const presses = [emailWithPDF('d_1'), emailWithPDF('d_1')];
+  // A pull brings what was changed on another device.
+  lists.docs = [{ ...quote, siteAddress: '2 Bay St' }];
+  register(true);
+  await Promise.all([...presses, emailWithPDF('d_1')]);
+  await emailWithPDF('d_1');
+  expect(mailed()).toEqual(["o'brien@example.com: Quote QT-001 — 2 Bay St"]);
+
+  vi.advanceTimersByTime(3000);
+  await emailWithPDF('d_1');
+  expect(mailed()).toHaveLength(2);
+});
+
+test('without a connection nothing leaves, and at once when it is back', async () => {
+  vi.mocked(ensureApprovalTokenSaved).mockResolvedValueOnce('queued');
+  await emailWithPDF('d_1');
+  expect(toast).toHaveBeenLastCalledWith(
+    "Couldn't secure the approval link — not sent. Reconnect and try again.",
+  );
+  expect([mailed(), lists.sentLog]).toEqual([[], []]);
+  expect(autoMarkSent).not.toHaveBeenCalled();
+  await emailWithPDF('d_1');
+  expect(mailed()).toHaveLength(1);
+});
+
+test.each<[string, () => Promise<Response>, string]>([
+  ['refuses', async () => Response.json({}, { status: 500 }), 'Send failed'],
+  ['is cut off', () => Promise.reject(new TypeError('Failed to fetch')), 'No connection'],
+  ['is a hotel’s sign-in page', async () => new Response('<html>'), 'No connection'],
+])('when the mail service %s, the mail program opens with the PDF beside it', async (...mail) => {
+  vi.mocked(efFetch).mockImplementation(mail[1]);
+  await emailWithPDF('d_1');
+  expect(toast).toHaveBeenLastCalledWith(`${mail[2]} — opening share sheet`);
+  expect(openPDF).toHaveBeenCalledExactlyOnceWith(quote);
+  const [[link]] = vi.mocked(_openExternal).mock.calls;
+  expect(decodeURIComponent(new URL(link).pathname)).toBe("o'brien@example.com");
+  expect(new URL(link).searchParams.get('subject')).toBe('Quote QT-001 — 1 Bay St');
+  expect(autoMarkSent).toHaveBeenCalledWith('d_1');
+  expect(lists.sentLog).toMatchObject([{ docId: 'd_1', status: 'failed' }]);
+});
+
+test('lines without a price hold a document back; a free invoice goes out only on purpose', async () => {
+  const free = { desc: 'Check', qty: '1', price: '' };
+  lists.docs = [
+    { ...quote, items: [...quote.items!, { ...free, _crew: 'crew:1' }] },
+    { ...quote, id: 'd_2', number: 'INV-001', type: 'invoice', items: [free] },
+  ];
+  await emailWithPDF('d_1');
+  expect(toast).toHaveBeenLastCalledWith('Price the crew-added line before sending');
+  expect(flashField).toHaveBeenLastCalledWith('d-line-price-1');
+
+  await emailWithPDF('d_2');
+  expect(toast).toHaveBeenLastCalledWith('Add a price before sending');
+  expect(vi.mocked(editDoc).mock.calls).toEqual([['d_1'], ['d_2']]);
+  vi.mocked(ask).mockResolvedValueOnce(false);
+  await emailWithPDF('d_2');
+  expect(mailed()).toEqual([]);
+  vi.mocked(ask).mockResolvedValueOnce(true);
+  await emailWithPDF('d_2');
+  expect(mailed()).toHaveLength(1);
+});
+
+test('the sent log keeps the newest entries, whichever device they come from', async () => {
+  const entry = (id: number) => ({ id: `snt_${id}`, at: new Date(id).toISOString() });
+  const older = Array.from({ length: 499 }, (_, index) => entry(1000 - index));
+  // Pulled entries stand at the end of the list.
+  lists.sentLog = [...older, entry(2000)] as SentLogEntry[];
+  await emailWithPDF('d_1');
+  expect(lists.sentLog).toHaveLength(500);
+  expect(lists.sentLog.slice(0, 3).map(({ docNumber, id }) => docNumber || id)).toEqual([
+    'QT-001',
+    'snt_2000',
+    'snt_1000',
+  ]);
+});

@@ -1,0 +1,228 @@
+/** The one door through which a quote or an invoice leaves the business. */
+import { guarded } from '#core/guard';
+import { docGstTotal, docSubtotal, docTotal } from '#core/money';
+import { toCents, toNumber } from '#core/numbers';
+import type { Doc, Job } from '#core/types';
+import { efFetch } from '#data/backend-client';
+import { BIZ } from '#data/business';
+import { logEvent } from '#data/events';
+import { lists } from '#data/lists';
+import { dataOwner } from '#data/session';
+import {
+  railCreds,
+  railJobForDoc,
+  railSendInvoice,
+  railSendQuote,
+  railSyncStatuses,
+} from '#features/rail/rail';
+import { SETTINGS } from '#platform/build-settings';
+import { _openExternal } from '#platform/outside-links';
+import { type PhoneFile, shareFromPhone } from '#platform/phone-files';
+import { ask } from '#ui/dialogs';
+import { flashField } from '#ui/flash-field';
+import { toast } from '#ui/message-bar';
+import { closeScreen } from '#ui/screens';
+import { autoSendXeroOnIssue } from './accounting-push';
+import { ensureApprovalTokenSaved } from './approvals';
+import { cardPaymentNudge } from './card-payments';
+import { editDoc } from './doc-editor';
+import { buildHtmlEmail, emailBody } from './doc-email';
+import { buildPDF, pdfFileName } from './doc-pdf';
+import { autoMarkSent, checkPhotosWarning, openPDF, previewInApp } from './doc-preview';
+import { recipientOf } from './doc-recipient';
+import { unpricedCrewLineIdx } from './doc-record';
+import { logSentEmail } from './sent-log';
+
+/** After a quick answer the second click of a double click is still to come. */
+const SECOND_PRESS_MS = 2000;
+
+/** Documents on their way out: pressing again must not send them twice. */
+const leaving = new Set<string>();
+/** Invoices that were turned back for being free. Next time their send is only asked about. */
+const turnedBack = new Set<string>();
+
+function findDoc(docId: string): Doc | undefined {
+  return lists.docs.find(({ id }) => id === docId);
+}
+
+/** Every outcome is told in the message bar. */
+export async function emailWithPDF(docId: string, skipPhotoCheck = false): Promise<void> {
+  const doc = findDoc(docId);
+  if (!doc) {
+    toast('Document not found');
+    return;
+  }
+  if (!(await isPriced(doc))) return;
+  let sending: Promise<void> | undefined;
+  const goOn = () => {
+    sending = sendOnce(docId);
+  };
+  if (skipPhotoCheck) goOn();
+  else checkPhotosWarning(doc, goOn);
+  await sending;
+}
+
+async function isPriced(doc: Doc): Promise<boolean> {
+  const { id, type, items = [] } = doc;
+  const crewLine = unpricedCrewLineIdx(items);
+  if (crewLine >= 0) {
+    askForPrice(id, crewLine, 'Price the crew-added line before sending');
+    return false;
+  }
+  if (type !== 'invoice' || toCents(docTotal(doc)) !== 0) return true;
+  if (!turnedBack.has(id)) {
+    turnedBack.add(id);
+    const freeLine = items.findIndex(({ price }) => toNumber(price) === 0);
+    askForPrice(id, Math.max(freeLine, 0), 'Add a price before sending');
+    return false;
+  }
+  const agreed = await ask('This invoice is $0.00 — are you sure you want to send it?');
+  if (agreed) turnedBack.delete(id);
+  return agreed;
+}
+
+function askForPrice(docId: string, line: number, message: string): void {
+  closeScreen('m-docd');
+  editDoc(docId);
+  flashField(`d-line-price-${line}`);
+  toast(message);
+}
+
+async function sendOnce(docId: string): Promise<void> {
+  if (leaving.has(docId)) return;
+  leaving.add(docId);
+  let issued = false;
+  try {
+    issued = await send(docId);
+  } catch (failure) {
+    toast(`Error — ${failure instanceof Error ? failure.message : failure}`);
+  }
+  if (issued) setTimeout(() => leaving.delete(docId), SECOND_PRESS_MS);
+  else leaving.delete(docId);
+}
+
+/** True when the document is out of the owner's hands, or in them to be sent another way. */
+async function send(docId: string): Promise<boolean> {
+  const doc = findDoc(docId);
+  if (!doc) return notFound();
+  const job = railJobForDoc(doc);
+  if (job) return sendToManager(doc, job);
+
+  const to = recipientOf(doc);
+  if (!to) {
+    previewInApp(docId);
+    toast('No email on file — share or print the PDF, or add an email.');
+    return false;
+  }
+  toast('Sending...');
+  if ((await ensureApprovalTokenSaved(doc)) !== true) {
+    const link = doc.type === 'invoice' ? 'payment' : 'approval';
+    toast(`Couldn't secure the ${link} link — not sent. Reconnect and try again.`);
+    return false;
+  }
+  // The record has its token by now, and a pull may have changed it meanwhile.
+  const current = findDoc(docId);
+  return current ? sendEmail(current, to) : notFound();
+}
+
+function notFound(): false {
+  toast('Document not found');
+  return false;
+}
+
+/** A property manager gets the documents of their jobs over the link, never by e-mail. */
+async function sendToManager(doc: Doc, job: Job): Promise<boolean> {
+  const agency = railCreds()?.name || 'your PM';
+  toast(`Sending to ${agency}…`);
+  const isInvoice = doc.type === 'invoice';
+  const landed = isInvoice
+    ? await railSendInvoice(
+        doc,
+        job,
+        guarded('PDF for the agency', () => pdfBytes(doc)),
+      )
+    : await railSendQuote(doc, job);
+  if (!landed) {
+    const what = isInvoice ? 'invoice' : 'quote';
+    toast(`Saved — the ${what} will send to ${agency} when signal returns`);
+    return false;
+  }
+  noteIssued(doc);
+  guarded('job statuses to the agency', railSyncStatuses);
+  toast(`${isInvoice ? 'Invoice' : 'Quote'} sent to ${agency}`);
+  return true;
+}
+
+function pdfBytes(doc: Doc): Uint8Array {
+  return new Uint8Array(buildPDF(doc).output('arraybuffer'));
+}
+
+function noteIssued({ id, type }: Doc): void {
+  guarded('sent mark', () => autoMarkSent(id));
+  logEvent(type === 'invoice' ? 'invoice_sent' : 'quote_sent');
+}
+
+async function sendEmail(doc: Doc, to: string): Promise<boolean> {
+  const subject = subjectOf(doc);
+  const amounts = [docSubtotal(doc), docGstTotal(doc), docTotal(doc)] as const;
+  const pdf = buildPDF(doc);
+  const file: PhoneFile = {
+    name: pdfFileName(doc),
+    base64: () => pdf.output('datauristring').split(',')[1],
+    title: subject,
+    dialogTitle: 'Email PDF',
+  };
+  const owner = dataOwner();
+  const failure = await mail({
+    to,
+    cc: doc.ccEmail ?? '',
+    subject,
+    htmlBody: buildHtmlEmail(doc, ...amounts),
+    pdfBase64: file.base64(),
+    fileName: file.name,
+    fromName: BIZ.name || 'Kestravon',
+    fromEmail: BIZ.email || SETTINGS.SENDING_EMAIL,
+    outbound: true,
+  });
+  // After a logout, or at the end of the session, the document is no longer this device's.
+  if (dataOwner() !== owner) return false;
+  noteIssued(doc);
+  logSentEmail(doc, to, subject, failure ? 'failed' : 'sent');
+  if (failure) {
+    toast(`${failure} — opening share sheet`);
+    await _emailFallback(doc, to, emailBody(doc, ...amounts), file);
+    return true;
+  }
+  toast(`Email sent to ${to} ✓`);
+  if (doc.type === 'invoice') {
+    guarded('invoice to the accounting service', () => autoSendXeroOnIssue(doc));
+    cardPaymentNudge();
+  }
+  return true;
+}
+
+function subjectOf({ type, number, siteAddress, jobId }: Doc): string {
+  const place = siteAddress || lists.jobs.find(({ id }) => id === jobId)?.address || BIZ.name;
+  return `${type === 'invoice' ? 'Invoice' : 'Quote'} ${number}${place && ` — ${place}`}`;
+}
+
+/** Answers what went wrong; '' when the backend has taken the mail. */
+async function mail(request: object): Promise<'' | 'Send failed' | 'No connection'> {
+  try {
+    const response = await efFetch('send-email', request);
+    // The sign-in page of a public network answers everything with success, but not in JSON.
+    await response.json();
+    return response.ok ? '' : 'Send failed';
+  } catch {
+    return 'No connection';
+  }
+}
+
+/** Hands a document that couldn't be mailed to another app, with the PDF in the owner's hands. */
+async function _emailFallback(doc: Doc, to: string, text: string, file: PhoneFile): Promise<void> {
+  if (await shareFromPhone(file, text).catch(() => false)) return;
+  // A mail link takes no attachment: the PDF opens beside it.
+  await openPDF(doc).catch((failure: unknown) => console.warn('[SEND] the PDF', failure));
+  const [address, subject, body] = [to, file.title, text].map(encodeURIComponent);
+  _openExternal(`mailto:${address}?subject=${subject}&body=${body}`);
+}

@@ -1,0 +1,46 @@
+/** The log of the e-mails that went to customers, newest first. */
+import { guarded } from '#core/guard';
+import type { Doc, SentLogEntry } from '#core/types';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import { K, save } from '#data/store';
+import { renderSent } from '#features/inbox/sent-panel';
+
+const KEPT_ENTRIES = 500;
+
+/** A document, or the stand-in for one that a plain message has, with the message's text. */
+export type SentRecord = Partial<Omit<Doc, 'type'>> & {
+  type?: SentLogEntry['docType'];
+  _emailBody?: string;
+};
+
+/** Never fails: what has been sent stays sent, whether or not the log could be written. */
+export function logSentEmail(
+  record: SentRecord,
+  to: string,
+  subject: string,
+  status: SentLogEntry['status'] = 'sent',
+): void {
+  const now = new Date();
+  const entry: SentLogEntry = {
+    id: `snt_${now.getTime()}_${Math.floor(Math.random() * 1_000_000)}`,
+    docId: record.id ?? '',
+    docNumber: record.number ?? '',
+    docType: record.type ?? '',
+    jobId: record.jobId ?? '',
+    cust: customerOf(record),
+    to,
+    subject,
+    status,
+    at: now.toISOString(),
+    body: record._emailBody ?? '',
+  };
+  guarded('sent log', () => {
+    // A pull puts what other devices have sent at the end, where the oldest ones are dropped.
+    lists.sentLog = [entry, ...lists.sentLog]
+      .sort((a, b) => Number(b.at > a.at) - Number(a.at > b.at))
+      .slice(0, KEPT_ENTRIES);
+    save(K.sent, lists.sentLog);
+    renderSent();
+  });
+}

@@ -1,0 +1,51 @@
+import { guarded } from '#core/guard';
+import type { Job } from '#core/types';
+import { lists } from '#data/lists';
+import { K, save } from '#data/store';
+import { sbDeleteRecord } from '#data/sync';
+import { crewOccurrenceId, crewSendJob } from '#features/crew/crew';
+import { renderWeek } from '#features/schedule/schedule';
+import { ask } from '#ui/dialogs';
+import { closeScreen } from '#ui/screens';
+import { jobDraft } from './job-draft';
+import { renderJobs } from './job-list';
+
+/** Deletes the job that is open in the form. */
+export async function delJob(): Promise<void> {
+  const id = jobDraft.editJobId;
+  if (!id || !(await ask('Delete this job?', { yes: 'Delete', danger: true }))) return;
+  removeJobs((job) => job.id === id);
+}
+
+/** Deletes the job that is open in the form and every later one of its series. */
+export async function delJobSeries(): Promise<void> {
+  const open = lists.jobs.find(({ id }) => id === jobDraft.editJobId);
+  if (!open?.seriesId) return;
+  const agreed = await ask('Delete this job AND all future jobs in this series?', {
+    yes: 'Delete all',
+    danger: true,
+  });
+  if (!agreed) return;
+  const { seriesId, date = '' } = open;
+  removeJobs((job) => job.seriesId === seriesId && (job.date ?? '') >= date);
+}
+
+function removeJobs(goes: (job: Job) => boolean): void {
+  const gone = lists.jobs.filter(goes);
+  lists.jobs = lists.jobs.filter((job) => !goes(job));
+  save(K.jobs, lists.jobs);
+  sbDeleteRecord(
+    K.jobs,
+    gone.map(({ id }) => id),
+  );
+  for (const job of gone) guarded('removal from the crew phone', () => tellCrew(job));
+  closeScreen('m-job');
+  guarded('schedule', renderWeek);
+  guarded('jobs', renderJobs);
+}
+
+function tellCrew({ id, assignedTo }: Job): void {
+  if (!assignedTo) return;
+  const event = crewOccurrenceId('rm', id, assignedTo);
+  void crewSendJob(assignedTo, 'job.removed', { jobId: id }, event);
+}

@@ -1,0 +1,20 @@
+import type { Job, LineItem, Photo } from '#core/types';
+import type { JobFields } from './job-record';
+
+/** The working copy of the job form; it writes the record only when saved. */
+export const jobDraft = {
+  /** Id of the saved job being edited; null for a new one. */
+  editJobId: null as string | null,
+  _jobLines: [] as LineItem[],
+  _jobPhotos: [] as Photo[],
+  _jobSourceEmail: '',
+  /** The crew member who is to do the job, '' for the owner: told when the form is saved. */
+  _jobFormWho: '',
+  /** What the form started with: a save writes only what the person has changed since. */
+  opened: {
+    record: null as Job | null,
+    fields: {} as Partial<JobFields>,
+    lines: [] as LineItem[],
+    photos: [] as Photo[],
+  },
+};

@@ -1,0 +1,110 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Job } from '#core/types';
+import { lists } from '#data/lists';
+import { jobDraft } from './job-draft';
+import { editedJob, type JobFields, stampDone } from './job-record';
+
+const stored: Job = {
+  id: 'j_1',
+  date: '2026-02-02',
+  dateTo: '2026-02-04',
+  multiDay: true,
+  ongoing: false,
+  status: 'quote-pending',
+  type: 'Deck',
+  lineItems: [
+    { desc: 'Sleeper', qty: '1', price: 50 },
+    { desc: 'Sleeper', qty: '1', price: 80 },
+  ],
+  photos: [
+    { id: 'p_1', label: 'before', pending: true },
+    { id: 'p_2', label: 'after', pending: true },
+  ],
+};
+
+const shown = {
+  date: '2026-02-02',
+  ongoing: true,
+  status: 'quote-pending',
+  type: 'Deck',
+  notes: '',
+  price: 0,
+} as JobFields;
+
+beforeEach(() => {
+  lists.jobs = [stored];
+  openForm(stored, shown);
+});
+
+function openForm(record: Job | null, fields: Partial<JobFields>): void {
+  const [lines, photos] = [record?.lineItems ?? [], record?.photos ?? []];
+  jobDraft.opened = { record, fields, lines, photos };
+  jobDraft._jobLines = structuredClone(lines);
+  jobDraft._jobPhotos = [...photos];
+}
+
+test('a save undoes nothing that reached the job while its form was open', () => {
+  jobDraft._jobLines.splice(1, 1);
+  jobDraft._jobLines.push({ desc: 'Skip', qty: '1', price: 200 });
+  jobDraft._jobPhotos.shift();
+
+  // As a pull brings it back, with a crew member's line, a payment and an upload.
+  const crewLine = { desc: 'Nails', qty: '2', price: 0, _crew: 'crew:1:Nails' };
+  lists.jobs = [
+    {
+      ...stored,
+      status: 'paid',
+      lineItems: [
+        ...stored.lineItems!.map(({ desc, qty, price }) => ({ price, qty, desc })),
+        crewLine,
+      ],
+      photos: [stored.photos![0]!, { id: 'p_2', label: 'after', url: 'https://host/2' }],
+    },
+  ];
+  expect(editedJob({ ...shown, notes: 'Gate code 12' })).toEqual({
+    ...lists.jobs[0],
+    notes: 'Gate code 12',
+    lineItems: [
+      { desc: 'Sleeper', qty: '1', price: 50 },
+      crewLine,
+      { desc: 'Skip', qty: '1', price: 200 },
+    ],
+    photos: [{ id: 'p_2', label: 'after', url: 'https://host/2' }],
+  });
+});
+
+test('a job that was deleted while its form was open comes back whole', () => {
+  lists.jobs = [];
+  expect(editedJob({ ...shown, type: 'Pergola' })).toEqual({ ...stored, type: 'Pergola' });
+});
+
+test.each<[string, Partial<JobFields>, Partial<Job>]>([
+  ['keeps its length when it moves', { date: '2026-02-05' }, { dateTo: '2026-02-07' }],
+  ['is for one day without the switch', { ongoing: false }, { dateTo: null, multiDay: false }],
+])('work over several days %s', (_what, change, expected) => {
+  expect(editedJob({ ...shown, ...change })).toMatchObject(expected);
+});
+
+test('a new job has an id of its own and all that the form holds', () => {
+  openForm(null, {});
+  lists.jobs = [{ id: `j_${Date.now()}` }];
+  const job = editedJob(shown);
+  expect(job).toMatchObject({ ...shown, id: expect.stringMatching(/^j_\d{13}$/), lineItems: [] });
+  expect(job.id).not.toBe(lists.jobs[0]?.id);
+});
+
+test('a job is stamped the first time it is done, and open-ended work ends then', () => {
+  vi.setSystemTime('2026-02-10T02:00:00Z');
+  const job: Job = { id: 'j_1', status: 'done', ongoing: true, date: '2026-02-02' };
+  stampDone(job, { ...job, status: 'confirmed' });
+  expect(job).toMatchObject({ dateTo: '2026-02-10', doneAt: '2026-02-10T02:00:00.000Z' });
+
+  const again: Job = { ...job, doneAt: '2026-02-09T00:00:00.000Z' };
+  stampDone(again, { ...again, status: 'confirmed' });
+  expect(again.doneAt).toBe('2026-02-09T00:00:00.000Z');
+
+  const ahead: Job = { id: 'j_2', status: 'done', ongoing: true, date: '2026-02-12' };
+  stampDone(ahead);
+  expect(ahead.dateTo).toBe('2026-02-12');
+  vi.useRealTimers();
+});

@@ -1,0 +1,119 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Job } from '#core/types';
+import { lists } from '#data/lists';
+import { sbDeleteRecord } from '#data/sync';
+import { crewDispatchAssign, crewSendJob } from '#features/crew/crew';
+import { checkAutoInvoice } from '#features/documents/auto-invoice';
+import { ask } from '#ui/dialogs';
+import { toast } from '#ui/message-bar';
+import { delJobSeries } from './job-deletion';
+import { jobDraft } from './job-draft';
+import type { JobFields } from './job-record';
+import { saveJob } from './job-save';
+
+/** What the form holds; the screen itself is driven in the browser. */
+const form = vi.hoisted(() => ({ fields: {} as Partial<JobFields>, recurring: false }));
+
+vi.mock('./job-form', () => ({ jobFields: () => form.fields, unlockAllSteps: vi.fn() }));
+vi.mock('./job-list', () => ({ renderJobs: vi.fn() }));
+vi.mock('#ui/paint', async (original) => ({
+  ...(await original<object>()),
+  control: (id: string) => ({ value: id === 'j-freq' ? '7' : '', checked: form.recurring }),
+}));
+vi.mock('#ui/screens', () => ({ closeScreen: vi.fn(), _screenStack: [] }));
+vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
+vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
+vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
+vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
+vi.mock('#data/sync', () => ({ sbDeleteRecord: vi.fn() }));
+vi.mock('#features/crew/crew', async (original) => ({
+  ...(await original<object>()),
+  crewDispatchAssign: vi.fn(),
+  crewSendJob: vi.fn(),
+}));
+vi.mock('#features/documents/auto-invoice', () => ({ checkAutoInvoice: vi.fn() }));
+vi.mock('#features/schedule/schedule', () => ({ renderWeek: vi.fn() }));
+
+const fields: Partial<JobFields> = { date: '2026-02-02', type: 'Deck', status: 'done' };
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  lists.jobs = [];
+  openForm(null);
+  form.fields = fields;
+  form.recurring = false;
+});
+
+function openForm(record: Job | null, shown: Partial<JobFields> = {}): void {
+  jobDraft.editJobId = record?.id ?? null;
+  jobDraft.opened = { record, fields: shown, lines: [], photos: [] };
+}
+
+test.each<[Partial<JobFields>, string]>([
+  [{ date: '' }, 'Pick a slot for this job first'],
+  [{ type: '' }, 'Add a job description'],
+])('a form that lacks something saves nothing: %o', (lack, message) => {
+  form.fields = { ...fields, ...lack };
+  saveJob();
+  expect(toast).toHaveBeenCalledExactlyOnceWith(message);
+  expect(lists.jobs).toEqual([]);
+});
+
+test('the invoice is offered when a job becomes done, not when a done one is saved again', () => {
+  saveJob();
+  vi.runAllTimers();
+  const [job] = lists.jobs;
+  expect(checkAutoInvoice).toHaveBeenCalledExactlyOnceWith(job);
+  expect(job).toMatchObject({ doneAt: expect.any(String), _log: [{ a: 'new' }] });
+
+  openForm(job!, fields);
+  form.fields = { ...fields, notes: 'Paid cash' };
+  saveJob();
+  vi.runAllTimers();
+  expect(checkAutoInvoice).toHaveBeenCalledTimes(1);
+  expect(lists.jobs).toMatchObject([{ notes: 'Paid cash', doneAt: job?.doneAt }]);
+});
+
+test('a job becomes the first of a series, and later saves leave the series alone', () => {
+  form.recurring = true;
+  form.fields = { ...fields, status: 'confirmed' };
+  saveJob();
+  const [job] = lists.jobs;
+  expect(job).toMatchObject({ seriesFreq: '7', seriesStart: '2026-02-02', seriesHidden: false });
+  expect(toast).toHaveBeenCalledExactlyOnceWith('Recurring job set up');
+
+  vi.advanceTimersByTime(5);
+  openForm(job!, form.fields);
+  form.fields = { ...form.fields, status: 'done' };
+  saveJob();
+  expect(lists.jobs.map(({ date, seriesId }) => [date, seriesId])).toEqual([
+    ['2026-02-02', job?.seriesId],
+    ['2026-02-09', job?.seriesId],
+  ]);
+});
+
+test('the crew hears who had the job before', () => {
+  const job: Job = { id: 'j_1', assignedTo: 'owner/1' };
+  lists.jobs = [job];
+  openForm(job, { assignedTo: 'owner/1' });
+  form.fields = { ...fields, assignedTo: '' };
+  saveJob();
+  expect(crewDispatchAssign).toHaveBeenCalledExactlyOnceWith('owner/1', lists.jobs[0]);
+  expect(lists.jobs[0]?.assignedTo).toBe('');
+});
+
+test('deleting a series keeps its earlier jobs and tells devices and crew of the others', async () => {
+  const days = ['2026-02-02', '2026-02-09', '2026-02-16'];
+  lists.jobs = days.map((date) => ({ id: date, date, seriesId: 's_1', assignedTo: 'owner/1' }));
+  lists.jobs.push({ id: 'other', date: '2026-02-20' });
+  openForm(lists.jobs[1]!);
+  vi.mocked(ask).mockResolvedValueOnce(false);
+  await delJobSeries();
+  expect(lists.jobs).toHaveLength(4);
+  vi.mocked(ask).mockResolvedValueOnce(true);
+  await delJobSeries();
+  expect(lists.jobs.map(({ id }) => id)).toEqual(['2026-02-02', 'other']);
+  expect(sbDeleteRecord).toHaveBeenCalledExactlyOnceWith('vlm_jobs', days.slice(1));
+  expect(crewSendJob).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,111 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Job, SeriesFrequency } from '#core/types';
+import { lists } from '#data/lists';
+import { crewSendJob } from '#features/crew/crew';
+import { advanceSeries, nextSeriesDate } from './job-series';
+
+vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
+vi.mock('#features/crew/crew', () => ({ crewSendJob: vi.fn(), crewJobPayload: vi.fn() }));
+vi.mock('#features/schedule/schedule', () => ({ renderWeek: vi.fn() }));
+vi.mock('./job-list', () => ({ renderJobs: vi.fn() }));
+
+const mowing: Job = {
+  id: 'j_1',
+  seriesId: 's_1',
+  seriesFreq: '7',
+  date: '2026-06-01',
+  dateTo: '2026-06-02',
+  time: '09:00',
+  status: 'done',
+  price: 80,
+  doneAt: '2026-06-20T01:00:00.000Z',
+  railRepairId: 'r1',
+  railSentSeq: 4,
+  photos: [{ id: 'p_1', label: 'after' }],
+  lineItems: [
+    { desc: 'Edges', qty: '1', price: 20 },
+    { desc: 'Fuel', qty: '1', price: 9, fromExpense: 'e_1' },
+  ],
+  _log: [{ t: 1, by: '', a: 'new' }],
+};
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  lists.jobs = [mowing];
+  lists.crew = [];
+});
+
+test.each<[string, SeriesFrequency, number, string]>([
+  ['2026-09-04', 'weekday', 1, '2026-09-07'],
+  ['2026-09-05', 'weekday', 6, '2026-09-14'],
+  ['2026-10-03', '14', 1, '2026-10-17'],
+  ['2026-01-31', 'monthly', 1, '2026-03-03'],
+  ['2026-03-03', 'monthly', 1, '2026-04-03'],
+  ['2026-12-31', 'monthly', 1, '2027-01-31'],
+])('%s goes on %s, %i steps: %s', (day, frequency, steps, next) => {
+  expect(nextSeriesDate(day, frequency, steps)).toBe(next);
+});
+
+test('a completed job makes the next one, once, without what belongs to its own visit', () => {
+  advanceSeries('j_1');
+  lists.jobs = lists.jobs.map((job) => (job.id === 'j_1' ? { ...job, status: 'invoiced' } : job));
+  advanceSeries('j_1');
+  expect(lists.jobs).toHaveLength(2);
+  expect(lists.jobs[1]).toStrictEqual({
+    id: expect.stringMatching(/^j_\d+_n$/),
+    seriesId: 's_1',
+    seriesFreq: '7',
+    seriesAdvanced: false,
+    date: '2026-06-08',
+    dateTo: null,
+    time: '09:00',
+    status: 'confirmed',
+    price: 80,
+    photos: [],
+    lineItems: [{ desc: 'Edges', qty: '1', price: 20 }],
+    assignedTo: '',
+    _log: [],
+  });
+});
+
+test('only a job of the series that still stands blocks the next day', () => {
+  const booked: Job = { id: 'j_2', seriesId: 's_1', date: '2026-06-08', status: 'cancelled' };
+  lists.jobs = [mowing, booked];
+  advanceSeries('j_1');
+  expect(lists.jobs).toHaveLength(3);
+
+  lists.jobs = [mowing, { ...booked, status: 'confirmed' }];
+  advanceSeries('j_1');
+  expect(lists.jobs).toHaveLength(2);
+  expect(lists.jobs[0]?.seriesAdvanced).toBe(true);
+});
+
+test('series that move on at the same moment get jobs of their own', () => {
+  vi.useFakeTimers();
+  lists.jobs = [mowing, { ...mowing, id: 'j_2', seriesId: 's_2' }];
+  advanceSeries('j_1');
+  advanceSeries('j_2');
+  vi.useRealTimers();
+  expect(new Set(lists.jobs.map(({ id }) => id)).size).toBe(4);
+});
+
+test('the next job goes to a crew member only with the whole series and a linked phone', () => {
+  const next = (job: Partial<Job>, member: object) => {
+    lists.jobs = [{ ...mowing, assignedTo: 'owner/1', ...job }];
+    lists.crew = [{ id: 'owner/1', ...member }];
+    advanceSeries('j_1');
+    return lists.jobs[1]?.assignedTo;
+  };
+  expect(next({}, { connectionId: 'c1' })).toBe('');
+  expect(next({ seriesAssignAll: true }, {})).toBe('');
+  expect(next({ seriesAssignAll: true }, { connectionId: 'c1', removedAt: 1 })).toBe('');
+  expect(crewSendJob).not.toHaveBeenCalled();
+  expect(next({ seriesAssignAll: true }, { connectionId: 'c1' })).toBe('owner/1');
+  const event = `assign_${lists.jobs[1]?.id}_owner/1`;
+  expect(crewSendJob).toHaveBeenCalledExactlyOnceWith(
+    'owner/1',
+    'job.assigned',
+    expect.anything(),
+    event,
+  );
+});

@@ -1,0 +1,72 @@
+/** The "+ New" menu of the top bar. */
+import { newJob } from '#features/jobs/job-form';
+import { newDoc, newVisitQuote } from '#features/documents/doc-editor';
+import { ICO, type IconName } from '#ui/icons';
+import { element, html, type TemplateResult } from '#ui/paint';
+
+interface Entry {
+  id: string;
+  label: string;
+  icon: IconName;
+  /** Missing until the form behind the entry is built: the entry isn't shown. */
+  open?: () => void;
+}
+
+const ENTRIES: readonly Entry[] = [
+  { id: 'qa-newjob', label: 'New Job', icon: 'job', open: () => newJob() },
+  { id: 'qa-sitevisit', label: 'Site Visit', icon: 'pin', open: newVisitQuote },
+  { id: 'qa-newtrip', label: 'New Trip', icon: 'car' },
+  { id: 'qa-newquote', label: 'New Quote', icon: 'doc', open: () => newDoc('quote') },
+  { id: 'qa-scanreceipt', label: 'Scan receipt', icon: 'camera' },
+  { id: 'qa-newinvoice', label: 'New Invoice', icon: 'money', open: () => newDoc('invoice') },
+];
+
+/** The button that opens the menu; not there while the menu would be empty. */
+export function quickAddButton(): TemplateResult {
+  return html`<button
+    type="button"
+    id="quick-add-btn"
+    class="btn gold small"
+    ?hidden=${!ENTRIES.some((entry) => entry.open)}
+    @click=${showQuickAdd}
+  >
+    ${ICO.plus}New
+  </button>`;
+}
+
+export function quickAddScreens(): TemplateResult {
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    closeQuickAdd();
+    element('quick-add-btn').focus();
+  };
+  return html`<div id="quick-add" hidden @keydown=${onKey}>
+    <div class="menu-layer" @click=${closeQuickAdd}></div>
+    <nav class="menu" aria-label="New">
+      ${ENTRIES.map(
+        ({ id, label, icon, open }) =>
+          html`<button
+            type="button"
+            id=${id}
+            ?hidden=${!open}
+            @click=${() => {
+              closeQuickAdd();
+              open?.();
+            }}
+          >
+            ${ICO[icon]}${label}
+          </button>`,
+      )}
+    </nav>
+  </div>`;
+}
+
+export function showQuickAdd(): void {
+  const menu = element('quick-add');
+  menu.hidden = false;
+  menu.querySelector<HTMLElement>('button:not([hidden])')?.focus();
+}
+
+export function closeQuickAdd(): void {
+  element('quick-add').hidden = true;
+}

@@ -1,0 +1,173 @@
+/** The customer buttons of the job form and of the quote and invoice form. */
+import type { Customer } from '#core/types';
+import { lists } from '#data/lists';
+import { custsSorted, fillCustDD } from '#features/customers/customer-book';
+import { armClientSavedHook, newClient } from '#features/customers/customer-form';
+import { _toggleSaveClientRow } from '#features/documents/doc-customer';
+import { jobStepCheck } from '#features/jobs/job-form';
+import { toast } from '#ui/message-bar';
+import { control } from '#ui/paint';
+import { _screenStack } from '#ui/screens';
+import {
+  _rpNorm,
+  _rpSetSelect,
+  _rpSyncBtn,
+  openRecordPicker,
+  type PickerRow,
+} from './record-picker';
+
+interface CustomerForm {
+  screen: string;
+  /** The hidden select that holds the choice; the button's ids begin with it too. */
+  select: 'j-cust' | 'd-cust';
+  nameField: string;
+  what: string;
+  apply: (customer: Customer) => void;
+  /** Lets the form follow the choice. */
+  refresh: () => void;
+}
+
+const JOB_FORM: CustomerForm = {
+  screen: 'm-job',
+  select: 'j-cust',
+  nameField: 'j-cname',
+  what: 'Their details fill in automatically.',
+  apply: (customer) => _rpApplyClientToJob(customer),
+  refresh: () => jobStepCheck(),
+};
+
+const DOC_FORM: CustomerForm = {
+  screen: 'm-doc',
+  select: 'd-cust',
+  nameField: 'd-cname',
+  what: 'Their email, phone and address fill in automatically.',
+  apply: (customer) => _rpApplyClientToDoc(customer),
+  refresh: () => _toggleSaveClientRow(),
+};
+
+export function openJobClientPicker(): void {
+  openClientPicker(JOB_FORM);
+}
+
+export function openDocClientPicker(): void {
+  openClientPicker(DOC_FORM);
+}
+
+export function syncJobClientBtn(): void {
+  syncClientButton(JOB_FORM);
+}
+
+export function syncDocClientBtn(): void {
+  syncClientButton(DOC_FORM);
+}
+
+function openClientPicker(form: CustomerForm): void {
+  openRecordPicker({
+    title: 'Customer',
+    what: form.what,
+    groups: [{ label: 'Saved clients', items: _rpClientItems() }],
+    current: control(form.select).value,
+    searchPlaceholder: 'Search name, phone, email, address…',
+    noneLabel: 'No saved client — I’ll type the name',
+    emptyText: 'No saved clients yet. Add one and it’ll fill in every time after.',
+    newLabel: 'New client',
+    onPick: (id) => choose(form, id),
+    onNew: () => {
+      armClientSavedHook((customer) => {
+        if (!_screenStack.includes(form.screen)) return;
+        fillCustDD(form.select, customer.id);
+        choose(form, customer.id);
+        toast('Client saved ✓ and selected');
+      });
+      newClient();
+    },
+  });
+}
+
+export function _rpClientItems(): PickerRow[] {
+  const jobs = new Map<string | null | undefined, number>();
+  for (const { customerId } of lists.jobs) jobs.set(customerId, (jobs.get(customerId) ?? 0) + 1);
+
+  return custsSorted().map(({ id, name, type, phone, email, address, custTaxNo }) => {
+    const count = jobs.get(id) ?? 0;
+    const jobCount = count ? `${count} job${count > 1 ? 's' : ''}` : 'No jobs yet';
+    return {
+      id,
+      title: name,
+      sub: joined(phone, email),
+      meta: joined(address, jobCount),
+      badge: type,
+      accent: 'blue',
+      search: _rpNorm([name, phone, email, address, type, custTaxNo].join(' ')),
+    };
+  });
+}
+
+function joined(...parts: (string | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
+function choose(form: CustomerForm, id: string): void {
+  _rpSetSelect(form.select, id);
+  const customer = customerOf(id);
+  if (customer) form.apply(customer);
+  syncClientButton(form);
+  form.refresh();
+}
+
+function customerOf(id: string): Customer | undefined {
+  return lists.custs.find((customer) => customer.id === id);
+}
+
+/** A pick replaces the details of whoever was chosen before; a site that was given stays. */
+export function _rpApplyClientToJob({ name, email, phone, address }: Customer): void {
+  control('j-cname').value = name;
+  control('j-cemail').value = email ?? '';
+  control('j-phone').value = phone ?? '';
+  fillEmpty('j-addr', address);
+}
+
+export function _rpApplyClientToDoc({ name, email, phone, address }: Customer): void {
+  control('d-cname').value = name;
+  control('d-cemail').value = email ?? '';
+  control('d-cphone').value = phone ?? '';
+  control('d-caddr').value = address ?? '';
+  fillEmpty('d-addr', address);
+}
+
+function fillEmpty(id: string, value: string | undefined): void {
+  const field = control(id);
+  if (value && !field.value.trim()) field.value = value;
+}
+
+/** Runs whenever the job form's hidden select changes. */
+export function autofillJob(customerId: string): void {
+  const customer = customerOf(customerId);
+  if (!customer) return;
+  fillEmpty('j-addr', customer.address);
+  fillEmpty('j-phone', customer.phone);
+  fillEmpty('j-cemail', customer.email);
+}
+
+/** Runs whenever the document form's hidden select changes. */
+export function autofillDoc(customerId: string): void {
+  const customer = customerOf(customerId);
+  if (!customer) return;
+  fillEmpty('d-addr', customer.address);
+  fillEmpty('d-cemail', customer.email);
+  if (customer.phone) control('d-cphone').value = customer.phone;
+  if (customer.address) control('d-caddr').value = customer.address;
+  _toggleSaveClientRow();
+}
+
+function syncClientButton({ select, nameField }: CustomerForm): void {
+  const paintButton = (main: string, sub: string, chosen = false) =>
+    _rpSyncBtn(`${select}-btn`, `${select}-main`, `${select}-sub`, main, sub, chosen);
+  const customer = customerOf(control(select).value);
+  const typed = control(nameField).value.trim();
+  if (customer) {
+    const { name, phone, email, type } = customer;
+    paintButton(name, joined(phone, email) || type || 'Saved client', true);
+  } else if (typed) paintButton(typed, 'Typed in — not a saved client');
+  else paintButton('Pick a customer', 'Search your saved clients');
+}

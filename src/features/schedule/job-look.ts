@@ -1,0 +1,40 @@
+/** How a job's status looks, on the timeline and on its cards. */
+import type { Job } from '#core/types';
+
+const LABELS: Record<string, string> = {
+  pending: 'Booked',
+  confirmed: 'Confirmed',
+  done: 'Done',
+  invoiced: 'Invoiced',
+  finalised: 'Paid',
+  cancelled: 'Cancelled',
+  'quote-pending': 'Quote Pending',
+};
+
+const DOTS: Record<string, string> = {
+  pending: 'orange',
+  confirmed: 'green',
+  done: 'brown',
+  invoiced: 'blue',
+  cancelled: 'red',
+};
+
+export function statusLabel(status: string | undefined): string {
+  return LABELS[status ?? ''] ?? status ?? '';
+}
+
+/** The hue of a timeline dot: `class="dot ${statusDot(job.status)}"`. */
+export function statusDot(status: string | undefined): string {
+  return DOTS[status ?? ''] ?? 'gold';
+}
+
+/** The hue of a card's left edge: `class="card edge ${statusEdge(job.status)}"`. */
+export function statusEdge(status: string | undefined): string {
+  if (status === 'pending') return 'gold';
+  return status === 'quote-pending' ? 'purple' : statusDot(status);
+}
+
+/** Ongoing work without an end day that is still under way. */
+export function isOpenEnded({ ongoing, dateTo, status }: Job): boolean {
+  return !!ongoing && !dateTo && !['done', 'invoiced', 'finalised'].includes(status ?? '');
+}

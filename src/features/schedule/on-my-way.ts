@@ -1,0 +1,98 @@
+/** What helps on the way to a job: a text to whoever waits there, and directions. */
+import { auContactNumber, contactPersonName, streetOf } from '#core/text';
+import type { Doc, Job } from '#core/types';
+import { BIZ } from '#data/business';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import { editDoc } from '#features/documents/doc-editor';
+import { editJob } from '#features/jobs/job-form';
+import { _openExternal } from '#platform/outside-links';
+import { flashField } from '#ui/flash-field';
+import { toast } from '#ui/message-bar';
+
+export interface Recipient {
+  num: string;
+  name: string;
+}
+
+/** Whom to text about a job or a site visit; null when no Australian number is known. */
+export function omwRecipient(record: Job | Doc): Recipient | null {
+  const customer = lists.custs.find(({ id }) => id === record.customerId);
+  const num =
+    auContactNumber(record.siteContact) || auContactNumber(record.phone || customer?.phone);
+  return num ? { num, name: contactPersonName(record.siteContact) || customerOf(record) } : null;
+}
+
+export function omwSms(jobId: string): void {
+  const job = lists.jobs.find(({ id }) => id === jobId);
+  if (!job) return;
+  const recipient = omwRecipient(job);
+  if (recipient) _omwSend(recipient, streetOf(job.address));
+  else askFor('Add a contact number to text this job', () => editJob(jobId), 'j-phone');
+}
+
+export function omwSmsVisit(docId: string): void {
+  const visit = lists.docs.find(({ id }) => id === docId);
+  if (!visit) return;
+  const recipient = omwRecipient(visit);
+  if (recipient) _omwSend(recipient, streetOf(visit.siteAddress));
+  else askFor('Add a contact number to text this visit', () => editDoc(docId), 'd-cphone');
+}
+
+export function _omwBody({ name }: Recipient, street: string): string {
+  const business = (BIZ.name ?? '').trim();
+  const sender = business && `, it's ${business}`;
+  const place = street && ` to ${street}`;
+  return `Hi ${name || 'there'}${sender} - on my way${place} now, see you shortly.`;
+}
+
+/** Hands the text to the device's messaging app, where the user sends it. */
+export function _omwSend(recipient: Recipient, street: string): void {
+  const separator = isApplePhone() ? '&' : '?';
+  const body = encodeURIComponent(_omwBody(recipient, street));
+  location.assign(`sms:${recipient.num}${separator}body=${body}`);
+}
+
+export function navJob(jobId: string): void {
+  const job = lists.jobs.find(({ id }) => id === jobId);
+  if (!job) return;
+  if (job.address) _navTo(job.address);
+  else askFor('Add an address to this job to navigate', () => editJob(jobId), 'j-addr');
+}
+
+export function navVisit(docId: string): void {
+  const visit = lists.docs.find(({ id }) => id === docId);
+  if (!visit) return;
+  if (visit.siteAddress) _navTo(visit.siteAddress);
+  else askFor('Add a site address to navigate', () => editDoc(docId), 'd-addr');
+}
+
+export function navTrip(tripId: string): void {
+  const trip = lists.kms.find(({ id }) => id === tripId);
+  _navTo(trip?.toFull || trip?.to || '');
+}
+
+export function _navTo(address: string): void {
+  if (address) _openExternal(directionsTo(address));
+}
+
+/** The link to the map service that the device has at hand. */
+export function directionsTo(address: string): string {
+  return isApplePhone()
+    ? `https://maps.apple.com/?daddr=${encodeURIComponent(address)}`
+    : googleMapsTo(address);
+}
+
+export function googleMapsTo(address: string): string {
+  return `https://www.google.com/maps/dir/?api=1&destination=${encodeURIComponent(address)}`;
+}
+
+function askFor(message: string, openForm: () => void, fieldId: string): void {
+  toast(message);
+  openForm();
+  flashField(fieldId);
+}
+
+function isApplePhone(): boolean {
+  return /iPhone|iPad|iPod/.test(navigator.userAgent);
+}

@@ -1,0 +1,112 @@
+/** Jobs of days before today: the timeline doesn't draw them. */
+import { addDays, DY, fmtTime, todayStr } from '#core/days';
+import { streetOf } from '#core/text';
+import type { Job } from '#core/types';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import { viewJob } from '#features/jobs/job-detail';
+import { unfinished } from '#features/jobs/unfinished-jobs';
+import { html, nothing, paint, type TemplateResult } from '#ui/paint';
+import { emptyState, screen } from '#ui/parts';
+import { closeScreen, openScreen } from '#ui/screens';
+import { statusDot } from './job-look';
+import { dayAndMonth, TL_BACK } from './timeline-days';
+import { tlOpen } from './timeline-rows';
+
+const SCREEN = 'm-pastjobs';
+const COMPLETED = ['done', 'invoiced', 'paid'];
+const CLOSED = [...COMPLETED, 'finalised', 'cancelled'];
+
+/** The last day of a job's work. */
+export function endDay(job: Job): string {
+  return job.dateTo || job.date || '';
+}
+
+/** Completed jobs of the last two weeks, newest first. */
+export function pastCompletedJobs(today: string): Job[] {
+  const oldest = addDays(today, -TL_BACK);
+  return lists.jobs
+    .filter(
+      (job) =>
+        COMPLETED.includes(job.status ?? '') &&
+        !job.seriesHidden &&
+        oldest <= endDay(job) &&
+        endDay(job) < today,
+    )
+    .sort((a, b) => endDay(b).localeCompare(endDay(a)));
+}
+
+/** Jobs of any earlier day that nobody has marked done, oldest first. */
+export function unfinishedPastJobs(today: string): Job[] {
+  const open = lists.jobs.filter(
+    (job) =>
+      !CLOSED.includes(job.status ?? '') &&
+      !job.seriesHidden &&
+      !(job.ongoing && !job.dateTo) &&
+      endDay(job) &&
+      endDay(job) < today,
+  );
+  if (!open.length) return open;
+  const paid = new Set(
+    lists.docs
+      .filter((doc) => doc.type === 'invoice' && doc.status === 'paid')
+      .map((doc) => doc.jobId),
+  );
+  return open.filter((job) => !paid.has(job.id)).sort((a, b) => endDay(a).localeCompare(endDay(b)));
+}
+
+/** Opens the unfinished jobs one after another: closing a job's detail brings the next. */
+export function scrollToFirstUnfinished(): void {
+  const [first, ...others] = unfinishedPastJobs(todayStr()).map((job) => job.id);
+  if (!first) return;
+  unfinished._unfinishedQueue = others;
+  viewJob(first);
+}
+
+export function pastJobsScreen(): TemplateResult {
+  return screen({
+    id: SCREEN,
+    title: 'Past jobs · last 14 days',
+    body: html`<div id="past-jobs"></div>`,
+  });
+}
+
+export function openPastJobs(): void {
+  const jobs = pastCompletedJobs(todayStr());
+  paint(
+    'past-jobs',
+    jobs.length
+      ? html`${jobs.map(pastRow)}`
+      : emptyState('clock', 'No completed jobs', 'Jobs you complete will appear here for 14 days.'),
+  );
+  openScreen(SCREEN);
+}
+
+function pastRow(job: Job): TemplateResult {
+  const { id, status, time, type, address } = job;
+  const day = endDay(job);
+  const invoiced = status === 'invoiced';
+  const open = () => {
+    closeScreen(SCREEN);
+    tlOpen(id);
+  };
+  return html`<div class="tl-past">
+    <div class="tl-in">
+      <div class="tl-time">
+        <b>${DY[new Date(`${day}T00:00`).getDay()]} ${dayAndMonth(day)}</b>
+        <span>${fmtTime(time)}</span>
+      </div>
+      <div class="tl-text">
+        <button type="button" class="cover tl-name" @click=${open}>
+          ${customerOf(job) || '-'}
+        </button>
+        ${type ? html`<span class="tl-what">${type}</span>` : nothing}
+        <span class="tl-where">${streetOf(address)}</span>
+        <span class="tl-state">
+          <i class="dot ${statusDot(status)}"></i>
+          <span class="badge ${invoiced ? 'blue' : 'gold'}">${invoiced ? 'invoiced' : 'done'}</span>
+        </span>
+      </div>
+    </div>
+  </div>`;
+}

@@ -1,0 +1,112 @@
+/** The list of the Schedule: cards and tiles, then the days around today with their work. */
+import { isScheduledVisit } from '#core/days';
+import type { Doc, Job, Trip } from '#core/types';
+import { lists } from '#data/lists';
+import { isHomeKmLogged, kmLogged, logKmHome, tripsOnDate } from '#features/travel/trips';
+import { ICO } from '#ui/icons';
+import { html, nothing, repeat, type TemplateResult } from '#ui/paint';
+import { emptyState } from '#ui/parts';
+import { openPastJobs, pastCompletedJobs } from './past-jobs';
+import {
+  byTime,
+  dayAndMonth,
+  dayBandLabel,
+  jobsByDay,
+  tlDates,
+  visitQuotesOnDate,
+} from './timeline-days';
+import { tlRow, tlTripRow, tlVisitRow } from './timeline-rows';
+import { renderDashTiles, renderNeedsSchedulingCards } from './work-cards';
+import { quotesByJob } from './work-lists';
+
+interface Day {
+  day: string;
+  jobs: readonly Job[];
+  visits: readonly Doc[];
+  trips: readonly Trip[];
+}
+
+interface DayItem {
+  key: string;
+  time: string | undefined;
+  row: TemplateResult;
+}
+
+export function timelineList(today: string): TemplateResult {
+  const days = workDays(today);
+  const quotes = quotesByJob();
+  const past = pastCompletedJobs(today).length;
+  return html`
+    ${renderNeedsSchedulingCards()} ${renderDashTiles(today)}
+    ${repeat(
+      days,
+      ({ day }) => day,
+      (day) => daySection(day, today, quotes),
+    )}
+    ${days.some(hasWork) ? nothing : emptyState('cal', 'No upcoming jobs', 'Tap + NEW to add one')}
+    ${
+      past
+        ? html`<button type="button" class="btn wide" @click=${openPastJobs}>
+            Past jobs <span class="badge">${past}</span> ${ICO.next}
+          </button>`
+        : nothing
+    }
+  `;
+}
+
+/** The days of the window that have work, and today in any case. */
+function workDays(today: string): Day[] {
+  const dates = tlDates(today);
+  const jobs = jobsByDay(dates, today);
+  const visits = lists.docs.filter(isScheduledVisit);
+  return dates
+    .map((day) => ({
+      day,
+      // Jobs of earlier days stand in lists of their own: done or not.
+      jobs: day < today ? [] : (jobs.get(day) ?? []),
+      visits: visitQuotesOnDate(day, visits),
+      trips: tripsOnDate(day),
+    }))
+    .filter((day) => day.day === today || hasWork(day));
+}
+
+function hasWork({ jobs, visits, trips }: Day): boolean {
+  return jobs.length + visits.length + trips.length > 0;
+}
+
+function daySection(work: Day, today: string, quotes: ReadonlyMap<string, Doc>): TemplateResult {
+  const { day } = work;
+  const isToday = day === today;
+  const label = hasWork(work) ? dayBandLabel(day, today) : 'Today · no jobs';
+  return html`<section class="tl-day">
+    <h2 class="tl-band ${isToday ? 'today' : ''}" id=${isToday ? 'tl-today' : nothing}>${label}</h2>
+    ${repeat(
+      dayItems(work, quotes),
+      ({ key }) => key,
+      ({ row }) => row,
+    )}
+    ${offersTripHome(work, today) ? tripHome(day, isToday) : nothing}
+  </section>`;
+}
+
+/** By time; at the same time jobs come first, then visits, then trips. */
+function dayItems({ day, jobs, visits, trips }: Day, quotes: ReadonlyMap<string, Doc>): DayItem[] {
+  return [
+    ...jobs.map((job) => ({ key: job.id, time: job.time, row: tlRow(job, day, quotes) })),
+    ...visits.map((doc) => ({ key: doc.id, time: doc.visitTime, row: tlVisitRow(doc, day) })),
+    ...trips.map((trip) => ({ key: trip.id, time: trip.time, row: tlTripRow(trip, day) })),
+  ].sort((a, b) => byTime(a.time, b.time));
+}
+
+function offersTripHome({ day, jobs, visits }: Day, today: string): boolean {
+  if (!kmLogged()) return false;
+  const drove = jobs.some((job) => job.address) || visits.some((visit) => visit.siteAddress);
+  return drove && (day === today || lists.kms.some((trip) => trip.cardLogged && trip.date === day));
+}
+
+function tripHome(day: string, isToday: boolean): TemplateResult {
+  const date = isToday ? '' : ` · ${dayAndMonth(day)}`;
+  return html`<button type="button" class="btn quiet small" @click=${() => logKmHome(day)}>
+    ${isHomeKmLogged(day) ? '✓ Trip home logged' : html`${ICO.home}Log trip home`}${date}
+  </button>`;
+}

@@ -1,0 +1,175 @@
+/**
+ * The rows of the timeline. A row of class tlr can be swiped: it carries its record's id. The card
+ * in it opens the record; its small buttons never do.
+ */
+import { fmtTime, jobEnd } from '#core/days';
+import { fmtMoney, streetOf } from '#core/text';
+import type { Doc, Job, Trip } from '#core/types';
+import { customerOf } from '#data/names';
+import { crewLabel } from '#features/crew/crew';
+import { viewVisit } from '#features/documents/visit-viewer';
+import { viewJob } from '#features/jobs/job-detail';
+import {
+  editScheduledTrip,
+  isJobKmTicked,
+  isVisitKmTicked,
+  kmLogged,
+  logKmFromCard,
+  logKmFromVisit,
+} from '#features/travel/trips';
+import { ICO, type IconName } from '#ui/icons';
+import { html, nothing, type TemplateResult } from '#ui/paint';
+import { navJob, navTrip, navVisit, omwSms, omwSmsVisit } from './on-my-way';
+import { isOpenEnded, statusDot, statusLabel } from './job-look';
+import { timeline } from './schedule';
+import { swipeDone } from './swipe-done';
+import { tlEndAt } from './timeline-days';
+import { jobValue } from './work-lists';
+
+/** A tap so soon after a swipe is the finger lifting. */
+const LIFTING_MS = 400;
+
+export function tlRow(job: Job, day: string, quotes?: ReadonlyMap<string, Doc>): TemplateResult {
+  const { id, status, time, address, type, seriesId, assignedTo } = job;
+  const value = jobValue(job, quotes);
+  const isClosed = status === 'done' || status === 'cancelled';
+  return html`<div
+    class="tlr ${status === 'done' ? 'done' : ''} ${isOpenEnded(job) ? 'ongoing' : ''}"
+    data-id=${id}
+    data-day=${day}
+  >
+    <div class="tl-in">
+      ${when(fmtTime(time) || '—', fmtTime(jobEnd(job)), job.duration)}
+      <div class="tl-text">
+        <button type="button" class="cover tl-name" @click=${() => tlOpen(id)}>
+          ${customerOf(job) || '-'} ${seriesId ? ICO.recur : nothing}
+        </button>
+        ${type ? html`<span class="tl-what">${type}</span>` : nothing}
+        ${assignedTo ? html`<span class="tl-who">${crewLabel(assignedTo)}</span>` : nothing}
+        <span class="tl-where">
+          ${streetOf(address)} ${value > 0 ? html`<b>$${fmtMoney(value)}</b>` : nothing}
+        </span>
+        <span class="tl-state">
+          <i class="dot ${statusDot(status)}"></i>${statusLabel(status)}
+        </span>
+      </div>
+      ${isClosed ? nothing : doneButton(id)}
+      <div class="tl-acts">
+        ${action('sms', 'On my way text', () => omwSms(id))}
+        ${
+          address && kmLogged()
+            ? kmButton(isJobKmTicked(id, day), () => logKmFromCard(id, day))
+            : nothing
+        }
+        ${address ? action('nav', 'Navigate', () => navJob(id)) : nothing}
+      </div>
+    </div>
+  </div>`;
+}
+
+/** A site visit ends when its quote is sent, never by a swipe: its row has no id to swipe. */
+export function tlVisitRow(visit: Doc, day: string): TemplateResult {
+  const { id, visitTime, visitDuration, siteAddress } = visit;
+  return html`<div class="tl-visit">
+    <div class="tl-in">
+      ${when(fmtTime(visitTime) || 'Visit', tlEndAt(visitTime, visitDuration, 60))}
+      <div class="tl-text">
+        <button type="button" class="cover tl-name" @click=${() => viewVisit(id)}>
+          ${customerOf(visit) || 'Quote visit'}
+        </button>
+        <span class="tl-what">◉ Quote visit — tap to price</span>
+        <span class="tl-where">${streetOf(siteAddress)}</span>
+      </div>
+      <div class="tl-acts">
+        ${action('sms', 'On my way text', () => omwSmsVisit(id))}
+        ${
+          siteAddress && kmLogged()
+            ? kmButton(isVisitKmTicked(id, day), () => logKmFromVisit(id))
+            : nothing
+        }
+        ${siteAddress ? action('nav', 'Navigate', () => navVisit(id)) : nothing}
+      </div>
+    </div>
+  </div>`;
+}
+
+export function tlTripRow(trip: Trip, day: string): TemplateResult {
+  const { id, time, duration, purpose, seriesId } = trip;
+  const destination = trip.toFull || trip.to;
+  return html`<div class="tlr trip" data-id=${id} data-day=${day}>
+    <div class="tl-in">
+      ${when(fmtTime(time) || 'Trip', tlEndAt(time, duration, 30))}
+      <div class="tl-text">
+        <button type="button" class="cover tl-name" @click=${() => openTripEdit(id)}>
+          ${streetOf(destination) || 'Trip'} ${seriesId ? ICO.recur : nothing}
+        </button>
+        <span class="tl-what">
+          ${ICO.car}
+          ${trip.tripType === 'personal' ? 'Personal trip' : 'Trip'}${purpose ? ` — ${purpose}` : ''}
+        </span>
+        <span class="tl-where">
+          ${streetOf(trip.fromFull || trip.from) || 'Home'} → ${streetOf(destination) || 'Trip'}
+        </span>
+      </div>
+      ${doneButton(id)}
+      <div class="tl-acts">
+        ${destination ? action('nav', 'Navigate', () => navTrip(id)) : nothing}
+      </div>
+    </div>
+  </div>`;
+}
+
+export function tlOpen(jobId: string): void {
+  if (!justSwiped()) viewJob(jobId);
+}
+
+export function openTripEdit(tripId: string): void {
+  if (!justSwiped()) editScheduledTrip(tripId);
+}
+
+function justSwiped(): boolean {
+  return Date.now() - timeline._tlSwipedAt < LIFTING_MS;
+}
+
+function when(start: string, end: string, length = ''): TemplateResult {
+  return html`<div class="tl-time">
+    <b>${start}</b>${end ? html`<span>→ ${end}</span>` : html`<span>${length}</span>`}
+  </div>`;
+}
+
+/** For mouse and keyboard, which can't swipe. */
+function doneButton(id: string): TemplateResult {
+  return html`<button
+    type="button"
+    class="tl-ico tl-done"
+    title="Done"
+    aria-label="Done"
+    @click=${() => swipeDone(id)}
+  >
+    ${ICO.check}
+  </button>`;
+}
+
+function action(icon: IconName, label: string, run: () => void): TemplateResult {
+  return html`<button
+    type="button"
+    class="btn icon quiet tl-ico"
+    title=${label}
+    aria-label=${label}
+    @click=${run}
+  >
+    ${ICO[icon]}
+  </button>`;
+}
+
+/** On timeline rows and on job cards. */
+export function kmButton(ticked: boolean, log: () => void): TemplateResult {
+  return html`<button
+    type="button"
+    class="tl-km ${ticked ? 'ticked' : ''}"
+    title="Log KM"
+    @click=${log}
+  >
+    ${ticked ? 'KM ✓' : '+KM'}
+  </button>`;
+}

@@ -1,0 +1,219 @@
+/** What asks for action above the days of the Schedule: cards for single records, tiles for counts. */
+import { addDays, fmtDate, todayStr } from '#core/days';
+import { docTotal } from '#core/money';
+import { toNumber } from '#core/numbers';
+import { fmtMoney, streetOf } from '#core/text';
+import type { Doc, Job, StoredRecord } from '#core/types';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import { crewLabel } from '#features/crew/crew';
+import { invoiceFromJob } from '#features/documents/doc-lifecycle';
+import { viewDoc } from '#features/documents/doc-viewer';
+import { viewJob } from '#features/jobs/job-detail';
+import { ICO, type IconName } from '#ui/icons';
+import { element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
+import { endDay, scrollToFirstUnfinished, unfinishedPastJobs } from './past-jobs';
+import { jobsOnDate, shortDay, visitQuotesOnDate } from './timeline-days';
+import { goToday } from './timeline-scroll';
+import {
+  approvedNeedingSchedule,
+  goOverdueInvoices,
+  goQuotesAttention,
+  jobsAwaitingQuoteSend,
+  overdueInvoices,
+  quotesNeedingAttention,
+  scheduleQuoteNow,
+} from './work-lists';
+
+/** How long a finished job asks for its invoice. */
+const INVOICE_DAYS = 7;
+
+/** The sections above the timeline, in order; each is hidden while it has no cards. */
+export function workSections(): TemplateResult {
+  return html`<div class="work">
+    <section id="needs-invoicing-section" hidden></section>
+    <section id="quote-pending-section" hidden></section>
+    <section id="wk-yesterday" hidden></section>
+  </div>`;
+}
+
+function paintSection<T extends StoredRecord>(
+  id: string,
+  heading: TemplateResult,
+  records: readonly T[],
+  card: (record: T) => TemplateResult,
+): void {
+  element(id).hidden = !records.length;
+  paint(
+    id,
+    html`<div class="section-head"><h2>${heading}</h2></div>
+      <div class="strip">${repeat(records, (record) => record.id, card)}</div>`,
+  );
+}
+
+/** Finished jobs without an invoice, and earlier jobs that nobody has marked done. */
+export function renderNeedsInvoicing(): void {
+  const today = todayStr();
+  const jobs = jobsToInvoice(today);
+  paintSection(
+    'needs-invoicing-section',
+    html`⚡ Needs Invoicing <span class="badge gold">${jobs.length}</span>`,
+    jobs,
+    invoicingCard,
+  );
+  paintSection(
+    'wk-yesterday',
+    html`<span class="tl-orange">${ICO.warn} Earlier jobs — not marked done</span>`,
+    unfinishedPastJobs(today),
+    unfinishedCard,
+  );
+}
+
+function jobsToInvoice(today: string): Job[] {
+  const oldest = addDays(today, -INVOICE_DAYS);
+  const done = lists.jobs.filter(
+    (job) => job.status === 'done' && endDay(job) >= oldest && !job.seriesHidden,
+  );
+  if (!done.length) return done;
+  const invoiced = new Set(
+    lists.docs.filter((doc) => doc.type === 'invoice').map((doc) => doc.jobId),
+  );
+  return done.filter((job) => !invoiced.has(job.id));
+}
+
+function invoicingCard(job: Job): TemplateResult {
+  const { id, type, assignedTo, date, address } = job;
+  return html`<article class="card edge gold">
+    <h3 class="card-title">${type || 'Job'}</h3>
+    <span class="card-line">${customerOf(job)}</span>
+    <span class="badge gold">⚡ Needs Invoice</span>
+    ${
+      assignedTo
+        ? html`<span class="card-line tl-who">finished by ${crewLabel(assignedTo)}</span>`
+        : nothing
+    }
+    <span class="card-line">${ICO.cal} ${fmtDate(date)} ${place(address)}</span>
+    <div class="card-buttons">
+      <button type="button" class="btn gold small" @click=${() => invoiceFromJob(id)}>
+        ${ICO.money}Invoice
+      </button>
+      <button type="button" class="btn small" @click=${() => viewJob(id)}>View</button>
+    </div>
+  </article>`;
+}
+
+function unfinishedCard(job: Job): TemplateResult {
+  return html`<button type="button" class="card edge orange" @click=${() => viewJob(job.id)}>
+    <span class="card-title">${job.type || 'Job'}</span>
+    <span class="card-line">${customerOf(job)}</span>
+    <span class="badge orange">Not done</span>
+    <span class="card-line">${ICO.cal} ${fmtDate(endDay(job))} ${place(job.address)}</span>
+  </button>`;
+}
+
+/** The section "Quotes to Send": jobs whose quote hasn't gone out. */
+export function renderQuotePending(): void {
+  const jobs = jobsAwaitingQuoteSend();
+  paintSection(
+    'quote-pending-section',
+    html`Quotes to Send <span class="badge purple" id="qp-count">${jobs.length}</span>`,
+    jobs,
+    quotePendingCard,
+  );
+}
+
+function quotePendingCard(job: Job): TemplateResult {
+  const days = workDays(job);
+  return html`<button type="button" class="card edge purple" @click=${() => viewJob(job.id)}>
+    <span class="card-title">${customerOf(job) || '-'}</span>
+    <span class="card-line">${job.type || '-'}</span>
+    <span class="badge purple">Quote Pending</span>
+    <span class="card-line">
+      ${days ? html`${ICO.cal} ${days}` : nothing} ${place(job.address)}
+    </span>
+  </button>`;
+}
+
+function workDays({ date, dateTo, ongoing, multiDay }: Job): string {
+  if (!date) return '';
+  if (ongoing && !dateTo) return `From ${fmtDate(date)} (ongoing)`;
+  return (ongoing || multiDay) && dateTo ? `${fmtDate(date)} – ${fmtDate(dateTo)}` : fmtDate(date);
+}
+
+/** One card for each approved quote that still needs a day. */
+export function renderNeedsSchedulingCards(): TemplateResult | typeof nothing {
+  const quotes = approvedNeedingSchedule();
+  if (!quotes.length) return nothing;
+  return html`<div class="strip">${repeat(quotes, (quote) => quote.id, needsSchedulingCard)}</div>`;
+}
+
+function needsSchedulingCard(quote: Doc): TemplateResult {
+  const { id, number, description, siteAddress } = quote;
+  return html`<article class="card edge gold">
+    <h3 class="card-title">${description || `Work from quote ${number ?? ''}`}</h3>
+    <span class="card-line">${customerOf(quote)}</span>
+    <span class="badge gold">⚡ Needs Schedule</span>
+    <span class="card-line">
+      <b>$${fmtMoney(docTotal(quote))}</b> ${siteAddress ? place(siteAddress) : number}
+    </span>
+    <div class="card-buttons">
+      <button type="button" class="btn gold small" @click=${() => scheduleQuoteNow(id)}>
+        ${ICO.cal}Schedule
+      </button>
+      <button type="button" class="btn small" @click=${() => viewDoc(id)}>View</button>
+    </div>
+  </article>`;
+}
+
+function place(address: string | undefined): TemplateResult | typeof nothing {
+  return address ? html`<span>${ICO.pin} ${streetOf(address)}</span>` : nothing;
+}
+
+/** The four counts, each the way to the list behind its number. */
+export function renderDashTiles(today = todayStr()): TemplateResult {
+  const booked = jobsOnDate(today, today).length + visitQuotesOnDate(today).length;
+  const unfinished = unfinishedPastJobs(today).length;
+  const overdue = overdueInvoices();
+  const sent = quotesNeedingAttention();
+  const owing = sum(overdue, (doc) => Math.max(0, docTotal(doc) - toNumber(doc.amountPaid)));
+  return html`<div class="tiles">
+    ${_dashTile('cal', booked, 'Jobs today', shortDay(today), goToday, 'blue')}
+    ${_dashTile(
+      'warn',
+      unfinished,
+      'To mark done',
+      unfinished ? 'From earlier — tap to fix' : 'All up to date',
+      scrollToFirstUnfinished,
+      'green',
+    )}
+    ${_dashTile('money', overdue.length, 'Overdue', `$${fmtMoney(owing)}`, goOverdueInvoices, 'red')}
+    ${_dashTile(
+      'doc',
+      sent.length,
+      'Quotes out',
+      `$${fmtMoney(sum(sent, docTotal))}`,
+      goQuotesAttention,
+      'purple',
+    )}
+  </div>`;
+}
+
+export function _dashTile(
+  icon: IconName,
+  count: number,
+  label: string,
+  line: string,
+  open: () => void,
+  hue: string,
+): TemplateResult {
+  return html`<button type="button" class="tile ${hue}" @click=${open}>
+    <span class="tile-icon">${ICO[icon]}</span>
+    <b>${count}</b>
+    <span class="tile-label">${label}</span>
+    <span class="tile-line">${line}</span>
+  </button>`;
+}
+
+function sum(docs: readonly Doc[], amount: (doc: Doc) => number): number {
+  return docs.reduce((total, doc) => total + amount(doc), 0);
+}

@@ -1,0 +1,99 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { Doc, Job } from '#core/types';
+import { lists } from '#data/lists';
+import {
+  approvedNeedingSchedule,
+  isLegacyApprovalPlaceholder,
+  jobsAwaitingQuoteSend,
+  jobValue,
+  overdueInvoices,
+  repairLegacyApprovalPlaceholders,
+} from './work-lists';
+
+const APPROVED_AT = 1_772_400_000_000;
+
+const quote = (changes: Partial<Doc> = {}): Doc => ({
+  id: 'd1',
+  number: 'QT-001',
+  type: 'quote',
+  status: 'approved',
+  approvedAt: new Date(APPROVED_AT).toISOString(),
+  ...changes,
+});
+
+beforeEach(() => {
+  Object.assign(lists, { jobs: [], docs: [] });
+});
+
+test.each<[string, Partial<Doc>, Job[], boolean]>([
+  ['without a job', {}, [], true],
+  ['whose job is gone', { jobId: 'j1' }, [], true],
+  ['whose job waits for it', { jobId: 'j1' }, [{ id: 'j1', status: 'quote-pending' }], true],
+  ['whose job is booked', { jobId: 'j1' }, [{ id: 'j1', status: 'confirmed' }], false],
+  ['that was invoiced', { invoicedId: 'd2' }, [], false],
+])('an approved quote %s needs a day: %s', (_, changes, jobs, needed) => {
+  Object.assign(lists, { jobs, docs: [quote(changes)] });
+  expect(approvedNeedingSchedule()).toHaveLength(Number(needed));
+});
+
+test('a job leaves the quotes to send when its quote goes out', () => {
+  lists.jobs = [{ id: 'j1', status: 'quote-pending' }];
+  lists.docs = [quote({ jobId: 'j1', status: 'draft' })];
+  expect(jobsAwaitingQuoteSend()).toHaveLength(1);
+  lists.docs = [quote({ jobId: 'j1', status: 'sent' })];
+  expect(jobsAwaitingQuoteSend()).toHaveLength(0);
+});
+
+test.each([
+  ['2026-03-08', {}, 0],
+  ['2026-03-09', {}, 1],
+  ['2026-03-20', { dueDate: '2026-03-20' }, 0],
+  ['2026-03-21', { dueDate: '2026-03-20' }, 1],
+  ['2026-03-21', { status: 'paid' as const }, 0],
+])('on %s an invoice of 1 March %o is overdue: %i', (today, changes, count) => {
+  vi.useFakeTimers({ now: new Date(`${today}T00:30`) });
+  lists.docs = [quote({ type: 'invoice', status: 'sent', date: '2026-03-01', ...changes })];
+  expect(overdueInvoices()).toHaveLength(count);
+  vi.useRealTimers();
+});
+
+test('a job is worth its price and lines until a quote of it is out', () => {
+  const job: Job = { id: 'j1', price: 100, lineItems: [{ desc: 'Tap', qty: '2', price: '50' }] };
+  expect(jobValue(job)).toBe(200);
+  const items = [{ desc: 'All', qty: 1, price: 300 }];
+  lists.docs = [quote({ jobId: 'j1', status: 'sent', gst: '10', items })];
+  expect(jobValue(job)).toBe(330);
+});
+
+describe('the job that older versions made on approval', () => {
+  const placeholder = (changes: Partial<Job> = {}): Job => ({
+    id: `j_${APPROVED_AT + 10_000}`,
+    date: '2026-03-02',
+    time: '08:00',
+    duration: '1 hr',
+    status: 'confirmed',
+    notes: 'From quote QT-001',
+    price: 0,
+    ...changes,
+  });
+
+  test.each<[string, Partial<Job>]>([
+    ['was made later', { id: `j_${APPROVED_AT + 20_000}` }],
+    ['was saved from the form with all its defaults', { _log: [{ t: 1, by: '', a: 'new' }] }],
+    ['has other notes', { notes: 'From quote QT-001. Gate code 12' }],
+    ['has a crew member', { assignedTo: 'c/1' }],
+  ])('is no job that %s', (_, changes) => {
+    const job = placeholder(changes);
+    expect(isLegacyApprovalPlaceholder(quote({ jobId: job.id }), job)).toBe(false);
+  });
+
+  test('goes, and its quote asks for a day again', () => {
+    const job = placeholder();
+    lists.jobs = [job, { id: 'j2' }];
+    lists.docs = [quote({ jobId: job.id })];
+    expect(repairLegacyApprovalPlaceholders()).toBe(1);
+    expect(lists.jobs.map(({ id }) => id)).toEqual(['j2']);
+    expect(approvedNeedingSchedule()).toHaveLength(1);
+    expect(repairLegacyApprovalPlaceholders()).toBe(0);
+  });
+});

@@ -1,0 +1,128 @@
+/** The lists of work still to do: never stored, derived from jobs and documents when asked for. */
+import { _localDay, todayStr } from '#core/days';
+import { docTotal } from '#core/money';
+import { toNumber } from '#core/numbers';
+import type { Doc, Job } from '#core/types';
+import { lists } from '#data/lists';
+import { K, save } from '#data/store';
+import { sbDeleteRecord } from '#data/sync';
+import { dueDay } from '#features/documents/doc-figures';
+import { fdocs } from '#features/documents/doc-list';
+import { scheduleFromQuote, scheduleLinkedJob } from '#features/documents/schedule-approved';
+import { show } from '#ui/tabs';
+
+/** How long after an approval older versions may have made its job. */
+const PLACEHOLDER_MS = 15_000;
+
+/** Approved quotes that nobody has found a day for yet. */
+export function approvedNeedingSchedule(): Doc[] {
+  const jobs = jobsById(lists.jobs);
+  return lists.docs.filter((doc) => {
+    if (doc.type !== 'quote' || doc.status !== 'approved' || doc.invoicedId) return false;
+    const job = jobs.get(doc.jobId ?? '');
+    return !job || job.status === 'quote-pending';
+  });
+}
+
+/** Quotes that were sent and not answered yet. */
+export function quotesNeedingAttention(): Doc[] {
+  return lists.docs.filter((doc) => doc.type === 'quote' && doc.status === 'sent');
+}
+
+/** Jobs that wait for a quote which hasn't gone out. */
+export function jobsAwaitingQuoteSend(): Job[] {
+  const quoted = quotesByJob();
+  return lists.jobs.filter((job) => job.status === 'quote-pending' && !quoted.has(job.id));
+}
+
+export function overdueInvoices(): Doc[] {
+  const today = todayStr();
+  return lists.docs.filter(
+    (doc) => doc.type === 'invoice' && doc.status === 'sent' && _localDay(dueDay(doc)) < today,
+  );
+}
+
+/** Takes the user to the slot picker for an approved quote. */
+export function scheduleQuoteNow(docId: string): void {
+  const doc = lists.docs.find(({ id }) => id === docId);
+  if (!doc) return;
+  // A job that exists keeps its link to the property manager's work order.
+  if (lists.jobs.some((job) => job.id === doc.jobId)) scheduleLinkedJob(docId);
+  else scheduleFromQuote(docId);
+}
+
+export function goOverdueInvoices(): void {
+  show('docs');
+  fdocs('invoice');
+  fdocs('unpaid');
+}
+
+export function goQuotesAttention(): void {
+  show('docs');
+  fdocs('attention');
+}
+
+/** The first quote of each job that its customer has or has approved. */
+export function quotesByJob(): ReadonlyMap<string, Doc> {
+  const quotes = new Map<string, Doc>();
+  for (const doc of lists.docs) {
+    if (!doc.jobId || doc.type !== 'quote' || quotes.has(doc.jobId)) continue;
+    if (doc.status === 'sent' || doc.status === 'approved') quotes.set(doc.jobId, doc);
+  }
+  return quotes;
+}
+
+/** What a job is worth. Whoever asks for many jobs passes the quotes, found once. */
+export function jobValue(job: Job | null | undefined, quotes = quotesByJob()): number {
+  if (!job) return 0;
+  const quote = quotes.get(job.id);
+  return quote ? docTotal(quote) : toNumber(job.price) + docTotal({ items: job.lineItems });
+}
+
+/** Whether a job is the one that older versions made by themselves when a quote was approved. */
+export function isLegacyApprovalPlaceholder(
+  doc: Doc | null | undefined,
+  job: Job | null | undefined,
+): boolean {
+  if (!doc || !job || doc.jobId !== job.id) return false;
+  if (doc.type !== 'quote' || doc.status !== 'approved') return false;
+  const made = Number(/^j_(\d{13})$/.exec(job.id)?.[1]);
+  const approved = Date.parse(doc.approvedAt ?? '');
+  const origin = doc.approvedExternal ? 'approved quote' : 'quote';
+  return (
+    Math.abs(made - approved) <= PLACEHOLDER_MS &&
+    job.date === _localDay(doc.approvedAt) &&
+    job.time === '08:00' &&
+    job.duration === '1 hr' &&
+    job.status === 'confirmed' &&
+    job.notes === `From ${origin} ${doc.number}` &&
+    // A job that somebody saved from the quote may look just the same, but it has a history.
+    !job._log &&
+    !job.assignedTo &&
+    !job.railRepairId &&
+    !job.lineItems?.length &&
+    toNumber(job.price) === 0 &&
+    !job.photos?.length
+  );
+}
+
+/** Takes the placeholders away, so that their quotes ask for a day again; answers how many. */
+export function repairLegacyApprovalPlaceholders(): number {
+  // Hardly any job has no history: most repaints are done here.
+  const jobs = jobsById(lists.jobs.filter((job) => !job._log));
+  const quotes = new Set(
+    lists.docs.filter((doc) => isLegacyApprovalPlaceholder(doc, jobs.get(doc.jobId ?? ''))),
+  );
+  if (!quotes.size) return 0;
+  const placeholders = new Set(Array.from(quotes, (quote) => String(quote.jobId)));
+  lists.jobs = lists.jobs.filter((job) => !placeholders.has(job.id));
+  lists.docs = lists.docs.map((doc) => (quotes.has(doc) ? { ...doc, jobId: '' } : doc));
+  save(K.jobs, lists.jobs);
+  save(K.docs, lists.docs);
+  sbDeleteRecord(K.jobs, [...placeholders]);
+  return placeholders.size;
+}
+
+function jobsById(jobs: readonly Job[]): ReadonlyMap<string, Job> {
+  return new Map(jobs.map((job) => [job.id, job]));
+}

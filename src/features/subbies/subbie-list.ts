@@ -1,0 +1,179 @@
+import { editedRecord, freshId, withRecord } from '#core/records';
+import { fmtMoney } from '#core/text';
+import type { Subbie } from '#core/types';
+import { lists } from '#data/lists';
+import { K, save } from '#data/store';
+import { sbDeleteRecord } from '#data/sync';
+import { ask } from '#ui/dialogs';
+import { flashField } from '#ui/flash-field';
+import { ICO } from '#ui/icons';
+import { toast } from '#ui/message-bar';
+import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
+import { emptyState, screen } from '#ui/parts';
+import { openScreen } from '#ui/screens';
+import { byPayee, paidByPayee, payeeKey, subbieNamed } from './subbie-picker';
+
+/** The fields of the form and the controls that hold them. */
+const FIELDS = {
+  name: 'sub-name',
+  abn: 'sub-abn',
+  phone: 'sub-phone',
+  address: 'sub-address',
+  note: 'sub-note',
+} as const;
+
+type SubbieFields = Record<keyof typeof FIELDS, string>;
+
+/** What the form started with: the entry (null for a new one) and the texts of its controls. */
+let opened: { entry: Subbie | null; fields: Partial<SubbieFields> } = { entry: null, fields: {} };
+
+export function subbieScreens(): TemplateResult {
+  return screen({
+    id: 'm-subbies',
+    title: 'Subbies',
+    body: html`
+      <p class="soft">
+        Subcontractors and regular payees. Anyone you name on a subcontractor expense is saved here
+        automatically.
+      </p>
+      <div id="subbie-list"></div>
+      <div class="section-head" id="sub-form"><h2>ADD / EDIT SUBBIE</h2></div>
+      <label class="field">
+        <span class="label">Name</span>
+        <input id="sub-name" autocomplete="off" placeholder="e.g. Harbour Electrical" />
+      </label>
+      <div class="field-row">
+        <label class="field">
+          <span class="label">ABN (optional)</span>
+          <input id="sub-abn" inputmode="numeric" autocomplete="off" />
+        </label>
+        <label class="field">
+          <span class="label">Phone (optional)</span>
+          <input id="sub-phone" type="tel" autocomplete="off" />
+        </label>
+      </div>
+      <label class="field">
+        <span class="label">Address (optional)</span><input id="sub-address" autocomplete="off" />
+      </label>
+      <label class="field">
+        <span class="label">Notes (optional)</span><textarea id="sub-note"></textarea>
+      </label>
+    `,
+    footer: html`<button type="button" class="btn gold" @click=${saveSubbie}>Save Subbie</button>`,
+  });
+}
+
+export function openSubbies(): void {
+  openScreen('m-subbies');
+  _subClearForm();
+  renderSubbies();
+}
+
+export function renderSubbies(): void {
+  const paid = paidByPayee(lists.exps);
+  const entries = lists.subbies.toSorted(byPayee);
+  paint(
+    'subbie-list',
+    entries.length
+      ? html`<div class="cards">
+          ${repeat(
+            entries,
+            (entry) => entry.id,
+            (entry) => subbieCard(entry, paid.get(payeeKey(entry.name)) ?? 0),
+          )}
+        </div>`
+      : emptyState(
+          'users',
+          'No subbies saved yet.',
+          'Add one below — or they save themselves when you log a subcontractor expense.',
+        ),
+  );
+}
+
+function subbieCard({ id, name, abn, phone, note }: Subbie, paid: number): TemplateResult {
+  return html`<div class="card">
+    <span class="card-title">${name}</span>
+    ${phone ? html`<span class="card-line">${ICO.phone} ${phone}</span>` : nothing}
+    ${abn ? html`<span class="card-line">ABN ${abn}</span>` : nothing}
+    ${paid > 0 ? html`<span class="card-line">$${fmtMoney(paid)} paid</span>` : nothing}
+    ${note ? html`<span class="card-line subbie-note">${note}</span>` : nothing}
+    <span class="card-side subbie-buttons">
+      <button
+        type="button"
+        class="btn icon quiet"
+        aria-label="Edit ${name}"
+        @click=${() => editSubbie(id)}
+      >
+        ${ICO.edit}
+      </button>
+      <button
+        type="button"
+        class="btn icon quiet"
+        aria-label="Remove ${name}"
+        @click=${() => delSubbie(id)}
+      >
+        ${ICO.trash}
+      </button>
+    </span>
+  </div>`;
+}
+
+export function editSubbie(id: string): void {
+  const entry = lists.subbies.find((candidate) => candidate.id === id);
+  if (!entry) return;
+  fillForm(entry);
+  element('sub-form').scrollIntoView();
+  control(FIELDS.name).focus({ preventScroll: true });
+}
+
+export function _subClearForm(): void {
+  fillForm(null);
+}
+
+function fillForm(entry: Subbie | null): void {
+  for (const field of fieldNames()) control(FIELDS[field]).value = entry?.[field] ?? '';
+  opened = { entry, fields: formFields() };
+}
+
+function formFields(): SubbieFields {
+  return Object.fromEntries(
+    fieldNames().map((field) => [field, control(FIELDS[field]).value.trim()]),
+  ) as SubbieFields;
+}
+
+function fieldNames(): (keyof SubbieFields)[] {
+  return Object.keys(FIELDS) as (keyof SubbieFields)[];
+}
+
+export function saveSubbie(): void {
+  const fields = formFields();
+  if (!fields.name) {
+    toast('Give them a name');
+    flashField(FIELDS.name);
+    return;
+  }
+  // A new entry named like a saved one adds to it: what the form leaves blank stays.
+  const known = opened.entry ?? subbieNamed(fields.name);
+  const subbie = known
+    ? editedRecord(lists.subbies, known, opened.fields, fields)
+    : { id: freshId('sub_', lists.subbies), ...fields };
+  lists.subbies = withRecord(lists.subbies, subbie);
+  save(K.subbies, lists.subbies);
+  _subClearForm();
+  renderSubbies();
+  toast('Subbie saved');
+}
+
+export async function delSubbie(id: string): Promise<void> {
+  const agreed = await ask('Remove this subbie? (Past expenses keep their records.)', {
+    yes: 'Remove',
+    danger: true,
+  });
+  if (!agreed) return;
+  lists.subbies = lists.subbies.filter((entry) => entry.id !== id);
+  save(K.subbies, lists.subbies);
+  sbDeleteRecord(K.subbies, id);
+  // Saving the form of a removed entry would bring it back.
+  if (opened.entry?.id === id) _subClearForm();
+  renderSubbies();
+}
