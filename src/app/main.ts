@@ -1,3 +1,4 @@
-import { html, paint } from '#ui/paint';
+import './styles.css';
+import { start } from './start';
 
-paint('app', html`<h1>Kestravon</h1>`);
+void start();

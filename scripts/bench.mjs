@@ -1,0 +1,183 @@
+// @ts-check
+/**
+ * Speed and memory of the data layer on a large business, in a real browser. Every figure is a
+ * ratio against a floor measured in the same run, so it means the same on every machine.
+ */
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { prepareBrowser, preparePackages } from './prepare.mjs';
+
+const PAGE_ROWS = 1000;
+
+preparePackages();
+const executablePath = prepareBrowser();
+const { build } = await import('esbuild');
+const { chromium } = await import('playwright-core');
+
+const business = await loadBusiness();
+const server = createServer(answer(await bundle('bench-page.ts', 'iife'), pulledPages()));
+await new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(null)));
+const address = `http://127.0.0.1:${/** @type {{ port: number }} */ (server.address()).port}`;
+const profile = await mkdtemp(join(tmpdir(), 'kestravon-bench-'));
+const context = await chromium.launchPersistentContext(profile, { executablePath });
+try {
+  process.exitCode = (await measure()) ? 0 : 1;
+} finally {
+  await context.close();
+  server.close();
+  await rm(profile, { recursive: true, force: true });
+}
+
+/** @returns {Promise<boolean>} whether every figure is within its limit */
+async function measure() {
+  const records = Object.values(business).flat();
+  const size = records.reduce((sum, record) => sum + Buffer.byteLength(JSON.stringify(record)), 0);
+  console.log(`${records.length} records, ${(size / 1e6).toFixed(1)} MB as JSON text`);
+
+  const pulls = [];
+  for (let round = 0; round < 3; round++) {
+    const floor = await onNewPage('bench.pullFloor()');
+    await onNewPage('indexedDB.deleteDatabase("kestravon")');
+    pulls.push([floor, await onNewPage('bench.pull()')]);
+  }
+  const starts = [];
+  for (let round = 0; round < 7; round++) {
+    starts.push([await onNewPage('bench.startFloor()'), await onNewPage('bench.start()')]);
+  }
+  const saves = [];
+  const page = await openPage();
+  await page.evaluate('bench.start()');
+  const heap = await heapSize(page);
+  for (let round = 0; round < 25; round++) {
+    const floor = Number(await page.evaluate('bench.saveFloor()'));
+    saves.push([floor, Number(await page.evaluate(`bench.save(${round})`))]);
+  }
+
+  return [
+    report('Saving one changed document', 1.5, 'one JSON.stringify of all documents', saves),
+    report('Start to first paint', 2, 'reading the same bytes and parsing them', starts),
+    report('First pull of everything', 2, 'fetching the same pages and parsing them', pulls),
+    report('Memory after start', 3, 'the data as JSON text', [[size / 1e6, heap / 1e6]], 'MB'),
+  ].every(Boolean);
+}
+
+/**
+ * Prints how many times its floor a figure takes. Both are measured in turn, and the middle of
+ * their ratios counts, so that other work on the machine weighs on both alike.
+ * @param {string} what
+ * @param {number} limit
+ * @param {string} floor
+ * @param {number[][]} rounds the floor and the figure of each round
+ */
+function report(what, limit, floor, rounds, unit = 'ms') {
+  const [least = 0, taken = 0] =
+    rounds.sort(([a = 1, b = 0], [c = 1, d = 0]) => b / a - d / c)[rounds.length >> 1] ?? [];
+  const ratio = taken / least;
+  console.log(
+    `${ratio <= limit ? 'fine    ' : 'TOO MUCH'} ${what}: ${ratio.toFixed(2)} times ${floor}, ` +
+      `at most ${limit} (${taken.toFixed(1)} to ${least.toFixed(1)} ${unit})`,
+  );
+  return ratio <= limit;
+}
+
+async function openPage() {
+  const page = await context.newPage();
+  await page.goto(address);
+  return page;
+}
+
+/**
+ * Every measurement gets a page that has run nothing before.
+ * @param {string} script
+ */
+async function onNewPage(script) {
+  const page = await openPage();
+  const result = Number(await page.evaluate(script));
+  await page.close();
+  return result;
+}
+
+/** @param {import('playwright-core').Page} page */
+async function heapSize(page) {
+  const tools = await context.newCDPSession(page);
+  await tools.send('HeapProfiler.collectGarbage');
+  return (await tools.send('Runtime.getHeapUsage')).usedSize;
+}
+
+/**
+ * @param {string} file
+ * @param {'iife' | 'esm'} format
+ */
+async function bundle(file, format) {
+  const result = await build({
+    absWorkingDir: fileURLToPath(new URL('..', import.meta.url)),
+    entryPoints: [`tests/bench/${file}`],
+    bundle: true,
+    format,
+    target: 'chrome130',
+    minify: true,
+    write: false,
+    logLevel: 'warning',
+  });
+  return /** @type {import('esbuild').OutputFile} */ (result.outputFiles[0]).text;
+}
+
+/** @returns {Promise<import('../tests/bench/large-business.ts').LargeBusiness>} */
+async function loadBusiness() {
+  const code = await bundle('large-business.ts', 'esm');
+  const module = await import(
+    `data:text/javascript;base64,${Buffer.from(code).toString('base64')}`
+  );
+  return module.largeBusiness();
+}
+
+/**
+ * The business as the backend sends it to a new device, each page by the id that comes before it.
+ * @returns {Map<string, Buffer>}
+ */
+function pulledPages() {
+  let at = Date.UTC(2026, 0, 1);
+  const rows = Object.entries(business).flatMap(([type, records]) =>
+    records.map((/** @type {import('../src/core/types.ts').StoredRecord} */ payload) => ({
+      user_id: payload._by,
+      type,
+      record_id: payload.id,
+      payload,
+      deleted: false,
+      updated_at: new Date(at).toISOString(),
+      server_updated_at: new Date(at++).toISOString(),
+    })),
+  );
+  const pages = new Map();
+  for (let start = 0; start <= rows.length; start += PAGE_ROWS) {
+    const page = Buffer.from(JSON.stringify(rows.slice(start, start + PAGE_ROWS)));
+    pages.set(rows[start - 1]?.record_id ?? '', page);
+  }
+  return pages;
+}
+
+/**
+ * @param {string} script
+ * @param {Map<string, Buffer>} pages
+ * @returns {import('node:http').RequestListener}
+ */
+function answer(script, pages) {
+  const settings = JSON.stringify({ SB_URL: '' });
+  const document = `<!doctype html><meta charset="utf-8"><meta name="kestravon-settings" content='${settings}'><body><script src="/bench.js"></script>`;
+  return (request, response) => {
+    const url = new URL(request.url ?? '/', address);
+    if (url.pathname === '/') {
+      response.setHeader('Content-Type', 'text/html').end(document);
+    } else if (url.pathname === '/bench.js') {
+      response.setHeader('Content-Type', 'text/javascript').end(script);
+    } else if (request.method === 'POST') {
+      response.writeHead(201).end();
+    } else {
+      const after = /record_id\.gt\."(.+?)"/.exec(url.searchParams.get('or') ?? '')?.[1] ?? '';
+      response.setHeader('Content-Type', 'application/json').end(pages.get(after));
+    }
+  };
+}

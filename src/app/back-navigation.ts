@@ -1,0 +1,75 @@
+/** Back closes one thing at a time: what lies on top goes first. */
+import { isEmployeeDevice } from '#data/roles';
+import { closeCalc } from '#features/documents/price-calculator';
+import { closePhotoOverlay } from '#features/documents/photo-viewer';
+import { softDismissOdo } from '#features/travel/odometer';
+import { IS_WEB_APP, plugin } from '#platform/browser-adapter';
+import { toast } from '#ui/message-bar';
+import { element } from '#ui/paint';
+import { _screenStack, closeM, closeScreen, getTopModal } from '#ui/screens';
+
+const LEAVE_WITHIN_MS = 2000;
+
+interface PhoneApp {
+  addListener(event: 'backButton', handler: () => void): unknown;
+  exitApp(): void;
+}
+
+export function installBackNavigation(): void {
+  window.addEventListener('popstate', onHistoryBack);
+  const phone = IS_WEB_APP ? undefined : plugin<PhoneApp>('App');
+  phone?.addListener('backButton', () => onPhoneBack(phone));
+}
+
+/**
+ * Every screen adds a history entry when it opens; screens closed by hand leave theirs, and what
+ * lies over a screen has none. The page stands on its first entry exactly while no screen is open.
+ */
+function onHistoryBack(event: PopStateEvent): void {
+  closeOnTop();
+  const depth = Number(event.state?.depth ?? 0);
+  const screen = _screenStack.at(-1);
+  if (!screen && depth) history.go(-depth);
+  if (screen && !depth) history.pushState({ screen, depth: 1 }, '');
+}
+
+/** True when something was open and has been closed. */
+function closeOnTop(): boolean {
+  if (document.getElementById('odo-prompt')?.checkVisibility()) {
+    softDismissOdo();
+    return true;
+  }
+  if (closePhotoOverlay()) return true;
+  if (document.getElementById('m-calc')?.classList.contains('open')) {
+    closeCalc();
+    return true;
+  }
+  const screen = _screenStack.at(-1);
+  const modal = getTopModal();
+  if (modal && (!screen || layer(modal) > layer(element(screen)))) closeM(modal.id);
+  else if (screen) closeScreen(screen);
+  else return false;
+  return true;
+}
+
+function layer(surface: HTMLElement): number {
+  return Number(getComputedStyle(surface).zIndex);
+}
+
+let lastPress = -Infinity;
+
+function onPhoneBack(phone: PhoneApp): void {
+  if (closeOnTop()) return;
+  // The role decides which tab is home: a crew phone never draws the owner's Schedule.
+  const home = document.querySelector<HTMLElement>(
+    isEmployeeDevice() ? '.nb[data-e="today"]' : '.nb[data-s="week"]',
+  );
+  if (home && !home.classList.contains('active')) {
+    home.click();
+  } else if (performance.now() - lastPress < LEAVE_WITHIN_MS) {
+    phone.exitApp();
+  } else {
+    lastPress = performance.now();
+    toast('Press back again to exit');
+  }
+}

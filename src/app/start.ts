@@ -1,0 +1,41 @@
+import { openStorage } from '#data/storage';
+import { readBusiness } from '#features/account/device-data';
+import { initAuth } from '#features/account/session-opening';
+import { swipeDone } from '#features/schedule/swipe-done';
+import { installSwipeToDone } from '#features/schedule/swipe-gesture';
+import { webPlatformInit } from '#platform/browser-adapter';
+import { desktopPlatformInit } from '#platform/desktop-adapter';
+import { installBackNavigation } from './back-navigation';
+import { startBackgroundCycle } from './background';
+import { mountFrame } from './frame';
+import { fillHooks } from './hooks';
+import { showStartFailure } from './page-notes';
+import { blockContextMenu, keepAmountsFromWheel, webAppEnhance } from './page-setup';
+import { installPullToRefresh } from './pull-to-refresh';
+
+/** Everything that happens when the page has been read, in order. */
+export async function start(): Promise<void> {
+  try {
+    webPlatformInit();
+    desktopPlatformInit();
+    fillHooks();
+
+    await openStorage();
+    mountFrame();
+    webAppEnhance();
+    readBusiness();
+
+    startBackgroundCycle();
+    installBackNavigation();
+    installSwipeToDone(swipeDone);
+    installPullToRefresh();
+    blockContextMenu();
+    keepAmountsFromWheel();
+
+    await initAuth();
+  } catch (failure) {
+    showStartFailure(failure);
+  } finally {
+    document.getElementById('starting')?.remove();
+  }
+}

@@ -1,0 +1,67 @@
+/** The real frame with a few screens of its own and no session: what frame.test.ts drives. */
+import { installBackNavigation } from '#app/back-navigation';
+import { mountFrame } from '#app/frame';
+import { timeline } from '#features/schedule/schedule';
+import { installSwipeToDone } from '#features/schedule/swipe-gesture';
+import { ask, tell } from '#ui/dialogs';
+import { toast, toastAction } from '#ui/message-bar';
+import { element, html, paint } from '#ui/paint';
+import { modal, screen } from '#ui/parts';
+import * as screens from '#ui/screens';
+import { show } from '#ui/tabs';
+import { setupAutocomplete } from '#ui/type-ahead';
+
+const done: string[] = [];
+const picked: string[] = [];
+
+mountFrame();
+installBackNavigation();
+installSwipeToDone((id) => done.push(id));
+
+paint(
+  's-week',
+  html`<button id="opener" @click=${() => screens.openScreen('m-first')}>Open</button>
+    <div class="tlr" data-id="j1">
+      <div class="tl-in" style="height: 80px"><button class="tl-ico">Map</button></div>
+    </div>
+    <div style="height: 3000px"></div>`,
+);
+
+const extra = document.createElement('div');
+document.body.append(extra);
+paint(
+  extra,
+  html`${screen({
+    id: 'm-first',
+    title: 'First',
+    body: html`<div class="field">
+      <input id="work" />
+      <div class="acd" id="work-ac"></div>
+    </div>`,
+    footer: html`<button class="btn gold">Save</button>`,
+  })}
+  ${screen({ id: 'm-second', title: 'Second', body: 'Text' })}
+  ${modal({ id: 'm-one', title: 'One', body: 'Text', z: 400 })}
+  ${modal({ id: 'm-two', title: 'Two', body: 'Text', z: 420 })}`,
+);
+const options = {
+  items: () => ['Tile a floor', 'Regrout a shower', 'Replace a tile'],
+  onPick: (item: string) => picked.push(item),
+};
+setupAutocomplete('work', 'work-ac', options);
+setupAutocomplete('work', 'work-ac', options);
+
+const page = {
+  ...screens,
+  ask,
+  tell,
+  toast,
+  toastAction,
+  show,
+  element,
+  timeline,
+  done,
+  picked,
+};
+export type FramePage = typeof page;
+Object.assign(globalThis, { page });

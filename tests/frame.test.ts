@@ -1,0 +1,249 @@
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { pageDocument } from '../scripts/page.mjs';
+import { findBrowser } from '../scripts/prepare.mjs';
+import type { FramePage } from './frame-page';
+
+declare const page: FramePage;
+
+const ADDRESS = 'http://frame.test/';
+let browser: Browser;
+const files = new Map<string, { body: string | Buffer; contentType: string }>();
+
+beforeAll(async () => {
+  const { outputFiles } = await build({
+    absWorkingDir: fileURLToPath(new URL('..', import.meta.url)),
+    entryPoints: { main: 'tests/frame-page.ts', styles: 'src/app/styles.css' },
+    outdir: '/',
+    write: false,
+    bundle: true,
+    format: 'iife',
+    loader: { '.woff2': 'file', '.png': 'dataurl' },
+    assetNames: '[name]',
+    logLevel: 'error',
+  });
+  const types = { js: 'text/javascript', css: 'text/css', woff2: 'font/woff2' };
+  for (const { path, contents } of outputFiles) {
+    const ending = path.split('.').at(-1) as keyof typeof types;
+    files.set(`/${path.split('/').at(-1)}`, {
+      body: Buffer.from(contents),
+      contentType: types[ending],
+    });
+  }
+  const body = (await pageDocument(ADDRESS)).replace('main.css', 'styles.css');
+  files.set('/', { body, contentType: 'text/html' });
+  browser = await chromium.launch({ executablePath: findBrowser() });
+});
+
+afterAll(() => browser?.close());
+
+/** Errors of the pages, also refusals of their content policy. */
+const failures: string[] = [];
+
+afterEach(() => {
+  expect(failures.splice(0)).toEqual([]);
+});
+
+async function framePage(width = 390, height = 844): Promise<Page> {
+  const phone = width < 1024;
+  const context = await browser.newContext({
+    viewport: { width, height },
+    hasTouch: phone,
+    isMobile: phone,
+  });
+  const tab = await context.newPage();
+  tab.on('pageerror', (failure) => failures.push(failure.message));
+  tab.on('console', (line) => line.type() === 'error' && failures.push(line.text()));
+  await tab.route(`${ADDRESS}**`, (route) => {
+    const file = files.get(new URL(route.request().url()).pathname);
+    return file ? route.fulfill(file) : route.fulfill({ status: 204 });
+  });
+  await tab.goto(ADDRESS);
+  await tab.evaluate(() => document.getElementById('starting')?.remove());
+  return tab;
+}
+
+describe('screens', () => {
+  test('the one opened last lies in front and the tab bar waits for the last to close', async () => {
+    const tab = await framePage();
+    await tab.click('#opener');
+    const stack = await tab.evaluate(() => {
+      page.openScreen('m-second');
+      page.openScreen('m-first');
+      const order = ['m-first', 'm-second'].map((id) => page.element(id).style.zIndex);
+      page.closeScreen('m-first');
+      return { order, left: [...page._screenStack], bar: page.element('nav-bar').hidden };
+    });
+    expect(stack).toEqual({ order: ['303', '302'], left: ['m-second'], bar: true });
+    // Behind the sign-in page no bar comes back; once it is gone the bar does.
+    await tab.evaluate(() => {
+      page.suppressNavigation(true);
+      page.closeScreen('m-second');
+    });
+    expect(await tab.isVisible('#nav-bar')).toBe(false);
+    await tab.evaluate(() => page.suppressNavigation(false));
+    expect(await tab.isVisible('#nav-bar')).toBe(true);
+  });
+
+  test('closing gives the focus back to what opened the screen', async () => {
+    const tab = await framePage();
+    await tab.click('#opener');
+    await tab.click('#m-first [aria-label="Back"]');
+    expect(await tab.evaluate(() => document.activeElement?.id)).toBe('opener');
+  });
+
+  test('back closes one thing at a time, also what has no history entry of its own', async () => {
+    const tab = await framePage();
+    await tab.evaluate(() => {
+      page.openScreen('m-first');
+      page.openM('m-one');
+    });
+    await tab.goBack();
+    await tab.waitForSelector('#m-one', { state: 'hidden' });
+    expect(await tab.isVisible('#m-first')).toBe(true);
+    await tab.goBack();
+    await tab.waitForSelector('#m-first', { state: 'hidden' });
+    expect(tab.url()).toBe(ADDRESS);
+  });
+
+  test('one back leaves all entries of screens closed by hand', async () => {
+    const tab = await framePage();
+    await tab.evaluate(() => {
+      for (let round = 0; round < 5; round++) {
+        page.openScreen('m-first');
+        page.closeScreen('m-first');
+      }
+    });
+    await tab.goBack();
+    await tab.waitForFunction(() => history.state === null);
+  });
+});
+
+test('the page stays locked until the last of two modals closes', async () => {
+  const tab = await framePage();
+  const overflow = () => tab.evaluate(() => getComputedStyle(document.documentElement).overflow);
+  await tab.evaluate(() => {
+    page.openM('m-one');
+    page.openM('m-two');
+  });
+  await tab.mouse.click(5, 800); // The backdrop of the one in front.
+  expect(await tab.evaluate(() => page.getTopModal()?.id)).toBe('m-one');
+  expect(await overflow()).toBe('hidden');
+  await tab.keyboard.press('Escape');
+  expect(await overflow()).toBe('visible');
+});
+
+test('a message replaces the one before it, and its action runs once', async () => {
+  const tab = await framePage();
+  const bar = tab.locator('#toast');
+  await tab.evaluate(() => {
+    page.toastAction('Job deleted', 'Undo', () => page.done.push('undo'));
+  });
+  await tab.click('#toast button');
+  expect(await tab.evaluate(() => page.done)).toEqual(['undo']);
+  await tab.evaluate(() => {
+    page.toast('First');
+    page.toast('<b>Second</b>');
+  });
+  expect((await bar.textContent())?.trim()).toBe('<b>Second</b>');
+  expect(await bar.getAttribute('class')).toBe('show');
+  await tab.waitForFunction(() => !page.element('toast').classList.contains('show'));
+});
+
+test.each([
+  ['Escape', false],
+  ['Enter', true],
+])('a question answered with %s: %s', async (key, expected) => {
+  const tab = await framePage();
+  const answer = tab.evaluate(() => page.ask('Send it?\n\nIt goes to 3 people.'));
+  await tab.waitForSelector('dialog[open]');
+  expect(await tab.innerText('dialog p')).toBe('Send it?\n\nIt goes to 3 people.');
+  await tab.keyboard.press(key);
+  expect(await answer).toBe(expected);
+  expect(await tab.locator('dialog').count()).toBe(0);
+});
+
+test('the type-ahead suggests what holds the typed text and takes a press or a key', async () => {
+  const tab = await framePage();
+  await tab.click('#opener');
+  await tab.fill('#work', ' TILE ');
+  expect(await tab.locator('.aci').allInnerTexts()).toEqual(['Tile a floor', 'Replace a tile']);
+  await tab.click('.aci >> nth=1');
+  expect(await tab.inputValue('#work')).toBe('Replace a tile');
+  await tab.fill('#work', '');
+  await tab.keyboard.press('ArrowUp');
+  await tab.keyboard.press('ArrowUp');
+  await tab.keyboard.press('Enter');
+  expect(await tab.evaluate(() => page.picked)).toEqual(['Replace a tile', 'Regrout a shower']);
+  expect(await tab.isVisible('#work-ac')).toBe(false);
+});
+
+test.each([
+  { what: 'far enough', to: [120, 4], done: ['j1'], moved: true },
+  { what: 'too short', to: [100, 4], done: [], moved: true },
+  { what: 'down the page', to: [5, -60], done: [], moved: false },
+  { what: 'from an icon', from: '.tl-ico', to: [120, 4], done: [], moved: false },
+])('a swipe on a row: $what', async ({ from, to, done, moved }) => {
+  const tab = await framePage();
+  const touch = await tab.context().newCDPSession(tab);
+  const box = await tab.locator(from ?? '.tl-in').boundingBox();
+  const start = { x: box!.x + (from ? 10 : 100), y: box!.y + (from ? 10 : 50) };
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', part = 0) =>
+    touch.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints:
+        type === 'touchEnd'
+          ? []
+          : [{ x: start.x + (to[0] ?? 0) * part, y: start.y + (to[1] ?? 0) * part }],
+    });
+  await send('touchStart');
+  for (let step = 1; step <= 10; step++) await send('touchMove', step / 10);
+  await send('touchEnd');
+  await tab.waitForTimeout(250);
+  expect(await tab.evaluate(() => page.done)).toEqual(done);
+  expect(await tab.evaluate(() => page.timeline._tlSwipedAt > 0)).toBe(moved);
+  expect(await tab.evaluate(() => scrollY > 0)).toBe(to[1] === -60);
+});
+
+describe('the frame', () => {
+  test.each([390, 360])('seven tabs fit a phone of %i px', async (width) => {
+    const tab = await framePage(width);
+    const buttons = await tab.locator('#nav-bar .nb').evaluateAll((found) =>
+      found.map((button) => {
+        const { left, right, width, height } = button.getBoundingClientRect();
+        const label = button.querySelector('span')!.getBoundingClientRect();
+        return {
+          large: width >= 44 && height >= 44,
+          whole: label.left >= left && label.right <= right && right <= innerWidth,
+        };
+      }),
+    );
+    expect(buttons).toHaveLength(7);
+    for (const button of buttons) expect(button).toEqual({ large: true, whole: true });
+  });
+
+  test('a desktop window shows sidebar, drawer and message side by side', async () => {
+    const tab = await framePage(1040, 800);
+    await tab.evaluate(() => {
+      document.documentElement.classList.add('is-web');
+      page.openScreen('m-first');
+      page.toast('Saved');
+    });
+    await tab.waitForTimeout(350);
+    const box = async (selector: string) => (await tab.locator(selector).boundingBox())!;
+    expect(await box('#nav-bar')).toMatchObject({ x: 0, width: 250 });
+    expect(await box('#m-first')).toMatchObject({ x: 330, width: 710 });
+    const bar = await box('#toast');
+    expect([bar.x + bar.width, bar.y + bar.height]).toEqual([1040 - 32, 800 - 32]);
+  });
+
+  test('a tab opens at its top', async () => {
+    const tab = await framePage();
+    await tab.evaluate(() => scrollTo(0, 500));
+    await tab.click('[data-s="jobs"]');
+    expect(await tab.evaluate(() => scrollY)).toBe(0);
+    expect(await tab.locator('.sc.active, .nb.active').count()).toBe(2);
+  });
+});

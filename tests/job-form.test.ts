@@ -1,0 +1,125 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Doc, Job } from '#core/types';
+import { type RunningApp, signUp, startApp } from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+const PICTURE = {
+  name: 'deck.gif',
+  mimeType: 'image/gif',
+  buffer: Buffer.from('R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==', 'base64'),
+};
+
+/** The records of one kind that have reached the backend. */
+async function stored<T>(type: string): Promise<T[]> {
+  const rows = await app.backend.database.query(
+    'select payload from public.vlm_records where type = $1 and not deleted',
+    [type],
+  );
+  return rows.map((row) => row.payload as T);
+}
+
+async function newJob(page: Page): Promise<void> {
+  await page.click('#quick-add-btn');
+  await page.click('#qa-newjob');
+}
+
+const isLocked = (page: Page, step: string) =>
+  page.$eval(step, (element) => (element as HTMLElement).inert);
+
+test('a job booked without signal goes up with its photo, and the form says what it lacks', async () => {
+  const { context, page } = await app.openDevice();
+  await signUp(page, 'ann@example.com');
+  await context.setOffline(true);
+
+  await newJob(page);
+  await page.fill('#j-addr', '9 Bay St');
+  expect(await isLocked(page, '#j-step-when')).toBe(false);
+  expect(await isLocked(page, '#j-step-what')).toBe(true);
+  await page.click('text=Save Job');
+  await page.waitForSelector('#toast:has-text("Pick a slot for this job first")');
+  await page.fill('#j-date', '2027-02-03');
+  await page.click('text=Save Job');
+  await page.waitForSelector('#toast:has-text("Add a job description")');
+  await page.fill('#j-type', 'Deck');
+  await page.fill('#j-line-desc', 'Sleepers');
+  await page.fill('#j-line-price', '48.50');
+
+  await page.click('#m-job >> text=Before');
+  const choosing = page.waitForEvent('filechooser');
+  await page.click('text=Choose from Gallery');
+  await (await choosing).setFiles([PICTURE, PICTURE]);
+  await page.waitForSelector('.photo.pending:nth-child(2) img[src^="data:"]');
+  await page.click('text=Save Job');
+  await page.waitForSelector('#m-job', { state: 'hidden' });
+
+  await context.setOffline(false);
+  const uploaded = { label: 'before', url: expect.stringContaining('/images/upload/') };
+  await expect
+    .poll(() => stored<Job>('jobs'), { timeout: 20_000 })
+    .toMatchObject([
+      {
+        type: 'Deck',
+        address: '9 Bay St',
+        lineItems: [{ desc: 'Sleepers', qty: '1', price: 48.5 }],
+        photos: [uploaded, uploaded],
+        _log: [{ a: 'new' }],
+      },
+    ]);
+});
+
+test('an approved quote gets the job that its own form saves, and it stays', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'bob@example.com');
+  const quote: Doc = {
+    id: 'd_1',
+    number: 'QT-007',
+    type: 'quote',
+    status: 'approved',
+    customerName: 'Kelby Roofing',
+    approvedAt: new Date().toISOString(),
+  };
+  await app.backend.database.query(
+    `insert into public.vlm_records (user_id, type, record_id, payload)
+     select id, 'docs', $1, $2 from auth.users where email = 'bob@example.com'`,
+    [quote.id, JSON.stringify(quote)],
+  );
+  await page.reload();
+
+  const schedule = async () => {
+    await page.click('#s-week article:has-text("Kelby Roofing") .btn.gold');
+    await page.waitForSelector('#job-title:has-text("Schedule Approved Work")');
+  };
+  await schedule();
+  expect(await page.inputValue('#j-type')).toBe('Job from quote QT-007');
+  await page.click('#m-job >> [aria-label="Back"]');
+
+  await newJob(page);
+  await page.fill('#j-cname', 'Cara');
+  await page.click('#j-when-toggle');
+  await page.fill('#j-date', '2027-02-03');
+  await page.fill('#j-type', 'Deck');
+  await page.click('text=Save Job');
+
+  await schedule();
+  await page.click('text=Save Job');
+  await page.waitForSelector('#toast:has-text("Job scheduled from quote ✓")');
+  const docs = () => stored<Doc>('docs');
+  await expect
+    .poll(docs, { timeout: 10_000 })
+    .toMatchObject([{ id: 'd_1', jobId: expect.any(String) }]);
+  const [{ jobId }] = await docs();
+  expect((await stored<Job>('jobs')).find(({ id }) => id === jobId)).toMatchObject({
+    customerName: 'Kelby Roofing',
+    status: 'confirmed',
+    time: '08:00',
+    duration: '1 hr',
+  });
+});

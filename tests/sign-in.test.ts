@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PASSWORD, type RunningApp, signUp, startApp } from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+const opened = (page: Page) => page.waitForSelector('#auth-screen', { state: 'hidden' });
+
+async function expectMessage(page: Page, text: string): Promise<void> {
+  await page.waitForSelector(`#auth-err:has-text("${text}")`);
+}
+
+test('a new user is told what is missing, signs up and stays signed in', async () => {
+  const { page } = await app.openDevice();
+  await page.click('#auth-toggle');
+  const steps = [
+    ['#auth-email', 'ann@example.com', 'Enter your email and password.'],
+    ['#auth-pass', 'short', 'Passwords do not match.'],
+    ['#auth-pass2', 'short', 'Password must be at least 6 characters.'],
+  ] as const;
+  for (const [field, text, refusal] of steps) {
+    await page.fill(field, text);
+    await page.click('#auth-btn');
+    await expectMessage(page, refusal);
+  }
+  await page.fill('#auth-pass', PASSWORD);
+  await page.fill('#auth-pass2', PASSWORD);
+  // Agreeing is asked for anew each time.
+  await page.check('#auth-consent-cb');
+  await page.click('#auth-toggle');
+  await page.click('#auth-toggle');
+  await page.click('#auth-btn');
+  await expectMessage(page, 'Please accept the Terms of Service and Privacy Policy to continue.');
+  await page.check('#auth-consent-cb');
+  await page.click('#auth-btn');
+  await opened(page);
+  expect(await page.isVisible('#s-week')).toBe(true);
+
+  await page.reload();
+  await page.waitForSelector('#starting', { state: 'detached' });
+  expect(await page.isVisible('#auth-screen')).toBe(false);
+});
+
+test('somebody with an account finds the way in', async () => {
+  const email = 'bob@example.com';
+  await signUp((await app.openDevice()).page, email);
+
+  const { page } = await app.openDevice();
+  await page.click('#auth-toggle');
+  await page.fill('#auth-email', email);
+  await page.fill('#auth-pass', PASSWORD);
+  await page.fill('#auth-pass2', PASSWORD);
+  await page.check('#auth-consent-cb');
+  await page.click('#auth-btn');
+  await expectMessage(page, 'That email is already registered. Log in below.');
+
+  await page.click('#auth-forgot-link');
+  await page.click('#auth-btn');
+  await expectMessage(page, 'Reset email sent! Check your inbox and open the link.');
+  await page.click('#auth-toggle');
+
+  await page.fill('#auth-pass', 'wrong horse');
+  await page.press('#auth-pass', 'Enter');
+  await expectMessage(page, 'Wrong email or password.');
+  await page.fill('#auth-pass', PASSWORD);
+  await page.press('#auth-pass', 'Enter');
+  await opened(page);
+});
+
+test('the app opens although the backend never answers', async () => {
+  const { context, page } = await app.openDevice();
+  await signUp(page, 'cy@example.com');
+  await context.route(/\/v1\//, () => {});
+  await page.reload();
+  await page.waitForSelector('#starting', { state: 'detached' });
+  expect(await page.isVisible('#s-week')).toBe(true);
+});
+
+test('the newest window works, the older one says so and can take over', async () => {
+  const { context, page } = await app.openDevice();
+  await signUp(page, 'di@example.com');
+  const second = await context.newPage();
+  await second.goto(app.backend.address);
+  await page.click('text=Use it here');
+  await second.waitForSelector('text=Kestravon is open in another window.');
+  await page.waitForSelector('#starting', { state: 'detached' });
+  expect(await page.isVisible('#s-week')).toBe(true);
+});
