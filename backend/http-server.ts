@@ -10,19 +10,21 @@ export interface HttpServer {
   close(): void;
 }
 
+/**
+ * In bytes. Every site that is open in a browser on this machine can send something here, and must
+ * not fill the memory with it. The largest honest request is 500 old records with photos inside.
+ */
+const LARGEST_BODY = 200 * 1024 * 1024;
+
 /** Serves requests of this machine only, in the web's own Request and Response. */
 export async function serveHttp(port: number, handle: Handler): Promise<HttpServer> {
   const server = createServer((incoming, outgoing) => {
     answer(incoming, outgoing, handle).catch((failure: unknown) => {
       // Whoever asked has gone, or the server is closing.
       if (outgoing.destroyed) return;
-      console.error(`${incoming.method} ${incoming.url}`, failure);
-      outgoing.writeHead(500, {
-        'Content-Type': 'application/json',
-        'Access-Control-Allow-Origin': '*',
-      });
-      // No `code` or `error`: a device would take it for the end of its session.
-      outgoing.end('{"message":"Something went wrong on the server."}');
+      // The rest of the address may hold somebody's token.
+      console.error(`${incoming.method} ${incoming.url?.split('?')[0]}`, failure);
+      refuse(outgoing, 500, 'Something went wrong on the server.');
     });
   });
   const taken = await listen(server, port);
@@ -44,11 +46,25 @@ async function listen(server: Server, port: number): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
+function refuse(outgoing: ServerResponse, status: number, message: string): void {
+  outgoing.writeHead(status, {
+    'Content-Type': 'application/json',
+    'Access-Control-Allow-Origin': '*',
+    Connection: 'close',
+  });
+  // No `code` or `error`: a device would take it for the end of its session.
+  outgoing.end(JSON.stringify({ message }));
+}
+
 async function answer(
   incoming: IncomingMessage,
   outgoing: ServerResponse,
   handle: Handler,
 ): Promise<void> {
+  if (Number(incoming.headers['content-length']) > LARGEST_BODY) {
+    refuse(outgoing, 413, 'The request is too large.');
+    return;
+  }
   const body = await buffer(incoming);
   const headers = Object.entries(incoming.headers).map(([name, value]) => [name, String(value)]);
   const response = await handle(

@@ -64,6 +64,10 @@ test('serves the app’s page for its own address, and no file outside it', asyn
   expect((await send(backend, '/privacy/')).body).toContain('Privacy Policy');
 });
 
+test('a body that would fill the memory is refused before it is read', async () => {
+  expect(await raw('/auth/v1/signup', { 'Content-Length': String(2 ** 30) })).toBe(413);
+});
+
 test('a taken port is refused by its code', async () => {
   await expect(startBackend({ port: backend.port })).rejects.toMatchObject({ code: 'EADDRINUSE' });
 });

@@ -1,6 +1,6 @@
 // @ts-check
 /**
- * Speed and memory of the data layer on a large business, in a real browser. Every figure is a
+ * Speed and memory on a large business, in a real browser. Every figure is a
  * ratio against a floor measured in the same run, so it means the same on every machine.
  */
 import { mkdtemp, rm } from 'node:fs/promises';
@@ -55,9 +55,20 @@ async function measure() {
     const floor = Number(await page.evaluate('bench.saveFloor()'));
     saves.push([floor, Number(await page.evaluate(`bench.save(${round})`))]);
   }
+  const filters = [];
+  for (let round = 0; round < 25; round++) {
+    const floor = Number(await page.evaluate('bench.listFloor()'));
+    filters.push([floor, Number(await page.evaluate(`bench.list(${round})`))]);
+  }
 
   return [
     report('Saving one changed document', 1.5, 'one JSON.stringify of all documents', saves),
+    report(
+      'Filtering the list of documents',
+      4,
+      'sorting them and painting as many bare cards',
+      filters,
+    ),
     report('Start to first paint', 2, 'reading the same bytes and parsing them', starts),
     report('First pull of everything', 2, 'fetching the same pages and parsing them', pulls),
     report('Memory after start', 3, 'the data as JSON text', [[size / 1e6, heap / 1e6]], 'MB'),

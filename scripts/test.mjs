@@ -23,10 +23,12 @@ const tests = vitest.state
 const failedModules = vitest.state
   .getTestModules()
   .filter((module) => module.state() === 'failed' && module.errors().length > 0).length;
+// An error that a page threw on its own time belongs to no test and is one all the same.
+const unhandled = vitest.state.getUnhandledErrors().length;
 await vitest.close();
 
 const count = (/** @type {string} */ state) => tests.filter((found) => found === state).length;
-const failed = count('failed') + failedModules + (checked ? 0 : 1);
+const failed = count('failed') + failedModules + unhandled + (checked ? 0 : 1);
 if (!checked) console.error('\nTypes, lint or format failed: see above.');
 console.log(`\ntests: ${count('passed')} passed, ${failed} failed`);
 process.exit(failed === 0 && count('passed') > 0 ? 0 : 1);

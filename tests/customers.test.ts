@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Customer } from '#core/types';
-import { type Device, PASSWORD, type RunningApp, signUp, startApp } from './running-app';
+import { expectMessage, logIn, press, type RunningApp, signUp, startApp } from './running-app';
 
 let app: RunningApp;
 
@@ -23,22 +23,19 @@ async function uploaded(email: string): Promise<Customer[]> {
 
 const openSaved = (page: Page) => page.click('.nb[data-s="clients"]');
 
-const saveForm = async (page: Page) => {
-  await page.click('text=Save Customer');
-  await page.waitForSelector('#m-client', { state: 'hidden' });
-};
-
-test('a file of thousands is imported whole; what holds no customers changes nothing', async () => {
+test('a file of thousands is imported whole, and a job form finds each of them', async () => {
   const email = 'ann@example.com';
   const { page } = await app.openDevice();
   await signUp(page, email);
   await openSaved(page);
-  await page.click('#s-clients >> text=Import');
+  await press(page, '#s-clients', 'Import');
 
   const choose = (name: string, content: string | Buffer) =>
     page.setInputFiles('#imp-file', { name, mimeType: 'text/csv', buffer: Buffer.from(content) });
   await choose('photo.csv', Buffer.from([0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46]));
-  await page.waitForSelector('#toast:has-text("Could not read that file")');
+  await expectMessage(page, 'Could not read that file');
+  await choose('headers.csv', 'Name,Phone\r\n\r\n');
+  await expectMessage(page, 'No rows found in that file');
   expect(await page.isVisible('text=Choose CSV file')).toBe(true);
 
   const rows = Array.from(
@@ -46,55 +43,82 @@ test('a file of thousands is imported whole; what holds no customers changes not
     (_, at) => `"Reed, ${at}",Anna,r${at}@reed.example,"${at} ""Lake"" St,\r\nBayside"`,
   );
   const headers = '\uFEFFLast Name,First Name,E-mail,Address';
-  await choose('customers.csv', [headers, ...rows, rows[0], ''].join('\r\n'));
-  await page.click('text=Preview import →');
+  await choose('customers.csv', [headers, ...rows, rows[0], ',,no@name.example', ''].join('\r\n'));
+  await press(page, '#m-import', 'Preview import →');
   await page.waitForSelector('text=3000 new customers to import');
   await page.waitForSelector('text=1 skipped');
+  await page.waitForSelector('text=1 left out');
   await page.waitForSelector('text=… and 2988 more');
-  await page.click('#imp-do-import');
-  await page.waitForSelector('#toast:has-text("3000 customers imported")');
-
+  await press(page, '#m-import', 'Import customers');
+  await expectMessage(page, '3000 customers imported');
   await expect.poll(async () => (await uploaded(email)).length, { timeout: 30_000 }).toBe(3000);
+
   await page.reload();
-  await openSaved(page);
-  await page.click('.card >> text=Anna Reed, 20');
-  expect(await page.inputValue('#c-address')).toBe('20 "Lake" St, Bayside');
+  await page.click('#quick-add-btn');
+  await page.click('#qa-newjob');
+  await page.click('#j-cust-btn');
+  // With every row drawn, each key would have to wait.
+  expect(await page.locator('.record').count()).toBeLessThan(100);
+  await page.keyboard.type('lake 2987');
+  expect(await page.innerText('#rp-count')).toBe('1 of 3000');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  expect(await page.inputValue('#j-addr')).toBe('2987 "Lake" St, Bayside');
+  const customer = (await uploaded(email)).find((one) => one.email === 'r2987@reed.example');
+  expect(await page.inputValue('#j-cust')).toBe(customer?.id);
 });
 
-test('two people edit one customer and neither loses what they wrote', async () => {
+test('what one device adds, changes and deletes, the other one shows', async () => {
   const email = 'bob@example.com';
-  const office = (await app.openDevice()).page;
+  const [{ page: office }, { page: phone }] = [await app.openDevice(), await app.openDevice()];
+  await phone.setViewportSize({ width: 390, height: 844 });
   await signUp(office, email);
-  await openSaved(office);
-  await office.click('#s-clients >> text=+ New');
+  await logIn(phone, email);
+  for (const page of [office, phone]) await openSaved(page);
+
+  await press(office, '#s-clients', '+ New');
   await office.fill('#c-name', 'Anna');
   await office.fill('#c-phone', '0412 345 678');
-  await saveForm(office);
-  await expect.poll(() => uploaded(email)).toHaveLength(1);
+  await press(office, '#m-client', 'Save Customer');
+  await press(office, '#s-clients', 'Subbies');
+  await office.fill('#sub-name', 'Harbour Electrical');
+  await press(office, '#m-subbies', 'Save Subbie');
 
-  const ute = await app.openDevice();
-  await ute.page.fill('#auth-email', email);
-  await ute.page.fill('#auth-pass', PASSWORD);
-  await ute.page.press('#auth-pass', 'Enter');
-  await ute.page.waitForSelector('#auth-screen', { state: 'hidden' });
-  await openSaved(ute.page);
-  await ute.page.click('.card >> text=Anna');
-  await ute.page.fill('#c-notes', 'Dog in the yard');
+  await fetchNews(phone, '#client-list .card:has-text("Anna")');
+  await press(phone, '#s-clients', 'Subbies');
+  await press(phone, '#m-subbies', 'Edit Harbour Electrical');
+  await phone.fill('#sub-abn', '51 824 753 556');
+  await press(phone, '#m-subbies', 'Save Subbie');
+  await fetchNews(office, '#subbie-list .card:has-text("ABN 51 824 753 556")');
+  await press(office, '#m-subbies', 'Remove Harbour Electrical');
+  await press(office, 'dialog', 'Remove');
+  await fetchNews(phone, '#subbie-list >> text=No subbies saved yet.');
+  await press(phone, '#m-subbies', 'Back');
 
+  // Both write about one customer, and neither loses a word.
+  await phone.click('.card >> text=Anna');
+  await phone.fill('#c-notes', 'Dog in the yard');
+  await press(office, '#m-subbies', 'Back');
   await office.click('.card >> text=Anna');
   await office.fill('#c-name', 'Anna Reed');
-  await saveForm(office);
-  await expect.poll(() => uploaded(email)).toMatchObject([{ name: 'Anna Reed' }]);
-  await backOnline(ute);
-  await ute.page.waitForSelector('.card:has-text("Anna Reed")', { state: 'attached' });
-  await saveForm(ute.page);
+  await press(office, '#m-client', 'Save Customer');
+  await fetchNews(phone, '.card:has-text("Anna Reed")');
+  await press(phone, '#m-client', 'Save Customer');
   await expect
     .poll(() => uploaded(email))
     .toMatchObject([{ name: 'Anna Reed', phone: '0412 345 678', notes: 'Dog in the yard' }]);
+
+  await phone.click('.card >> text=Anna Reed');
+  await press(phone, '#m-client', 'Delete');
+  await press(phone, 'dialog', 'Delete');
+  await fetchNews(office, '#client-list >> text=No customers yet');
 });
 
-/** A device that comes back from a dead spot fetches what has changed. */
-async function backOnline({ context }: Device): Promise<void> {
-  await context.setOffline(true);
-  await context.setOffline(false);
+/** A device asks for news whenever the network returns; here until it shows something. */
+async function fetchNews(page: Page, shown: string): Promise<void> {
+  const isShown = async () => {
+    await page.evaluate(() => dispatchEvent(new Event('online')));
+    return page.locator(shown).count();
+  };
+  await expect.poll(isShown, { interval: 200, timeout: 15_000 }).toBe(1);
 }

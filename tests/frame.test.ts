@@ -94,6 +94,23 @@ describe('screens', () => {
     expect(await tab.evaluate(() => document.activeElement?.id)).toBe('opener');
   });
 
+  test('the keyboard reaches only what lies in front', async () => {
+    const tab = await framePage();
+    await tab.click('#opener');
+    const reached = async () => {
+      const places = new Set<string | undefined>();
+      for (let press = 0; press < 8; press++) {
+        await tab.keyboard.press('Tab');
+        places.add(await tab.evaluate(() => document.activeElement?.closest('[id^="m-"]')?.id));
+      }
+      places.delete(undefined); // The window's own controls.
+      return [...places];
+    };
+    expect(await reached()).toEqual(['m-first']);
+    await tab.evaluate(() => page.openM('m-one'));
+    expect(await reached()).toEqual(['m-one']);
+  });
+
   test('back closes one thing at a time, also what has no history entry of its own', async () => {
     const tab = await framePage();
     await tab.evaluate(() => {
@@ -163,6 +180,17 @@ test.each([
   await tab.keyboard.press(key);
   expect(await answer).toBe(expected);
   expect(await tab.locator('dialog').count()).toBe(0);
+});
+
+test('a question longer than the window shows how it begins and its answers', async () => {
+  const tab = await framePage(390, 500);
+  const answer = tab.evaluate(() => page.ask(`Delete these?\n${'Another job\n'.repeat(60)}`));
+  const text = (await tab.locator('dialog p').boundingBox())!;
+  const answers = (await tab.locator('.ask-buttons').boundingBox())!;
+  expect(text.y).toBeGreaterThan(0);
+  expect(answers.y + answers.height).toBeLessThan(500);
+  await tab.keyboard.press('Escape');
+  await answer;
 });
 
 test('the type-ahead suggests what holds the typed text and takes a press or a key', async () => {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type RunningApp, signUp, startApp } from './running-app';
+import { expectMessage, press, type RunningApp, signUp, startApp } from './running-app';
 
 let app: RunningApp;
 
@@ -10,16 +10,12 @@ beforeAll(async () => {
 
 afterAll(() => app?.close());
 
-async function press(page: Page, screen: string, button: string): Promise<void> {
-  await page.locator(screen).getByRole('button', { name: button, exact: true }).click();
-}
-
 async function pay(page: Page, amount: string | null, message: string): Promise<void> {
   await press(page, '#m-docd', 'Record payment');
   if (amount) await page.fill('#rp-amount', amount);
   else await press(page, '#m-recpay', 'Pay full balance');
   await press(page, '#m-recpay', 'Record ➤');
-  await page.waitForSelector(`#toast:has-text("${message}")`);
+  await expectMessage(page, message);
 }
 
 test('a quote goes out, becomes an invoice and is paid in two parts', async () => {
@@ -28,7 +24,7 @@ test('a quote goes out, becomes an invoice and is paid in two parts', async () =
   await page.click('[data-s="docs"]');
   await press(page, '#s-docs', '+ New');
   await press(page, '#m-doc', 'Save & preview');
-  await page.waitForSelector('#toast:has-text("Customer name required")');
+  await expectMessage(page, 'Customer name required');
   await page.fill('#d-cname', 'Kelby Roofing');
   await page.fill('#d-line-desc-0', 'Repoint the ridge');
   await page.fill('#d-line-price-0', '300');

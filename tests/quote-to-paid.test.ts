@@ -7,7 +7,7 @@ import { addDays, localDayStr } from '#core/days';
 import type { Doc, Job } from '#core/types';
 import { periodGst, periodSales } from '#data/accounting';
 import { BIZ } from '#data/business';
-import { type RunningApp, signUp, startApp } from './running-app';
+import { expectMessage, press, type RunningApp, signUp, startApp } from './running-app';
 
 let app: RunningApp;
 
@@ -18,14 +18,6 @@ beforeAll(async () => {
 afterAll(() => app?.close());
 
 const EMAIL = 'ann@example.com';
-
-async function press(page: Page, place: string, button: string): Promise<void> {
-  await page.locator(place).getByRole('button', { name: button, exact: true }).click();
-}
-
-async function expectMessage(page: Page, text: string): Promise<void> {
-  await page.waitForSelector(`#toast:has-text("${text}")`);
-}
 
 async function newestMail(): Promise<KeptMail> {
   return (await (await fetch(`${app.backend.address}/mail.json`)).json())[0];

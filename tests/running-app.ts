@@ -1,5 +1,6 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { expect } from 'vitest';
+import type { StoredRecord } from '#core/types';
 import { type BackendOptions, type RunningBackend, startBackend } from '../backend/server';
 import { dist } from '../scripts/build.mjs';
 import { findBrowser } from '../scripts/prepare.mjs';
@@ -7,7 +8,7 @@ import { findBrowser } from '../scripts/prepare.mjs';
 /** The built page on a local backend of its own: what journeys walk through. */
 export interface RunningApp {
   backend: RunningBackend;
-  /** A new device on the app's page. An error that nobody caught fails the test. */
+  /** A new device on the app's page. An error fails the run, also one that the page got over. */
   openDevice(): Promise<Device>;
   close(): Promise<void>;
 }
@@ -16,6 +17,11 @@ export interface Device {
   context: BrowserContext;
   page: Page;
 }
+
+/** What the page logs when a part of it has failed and the rest went on. */
+const HIDDEN_FAILURE = /\[GUARDED]|Content Security Policy|TrustedHTML/;
+
+export const PASSWORD = 'correct horse';
 
 export async function startApp(options: BackendOptions = {}): Promise<RunningApp> {
   const backend = await startBackend({ page: `${dist}/app`, ...options });
@@ -26,6 +32,9 @@ export async function startApp(options: BackendOptions = {}): Promise<RunningApp
       const context = await browser.newContext({ viewport: { width: 1280, height: 800 } });
       const page = await context.newPage();
       page.on('pageerror', (failure) => expect.fail(failure.message));
+      page.on('console', (line) => {
+        if (HIDDEN_FAILURE.test(line.text())) expect.fail(line.text());
+      });
       await page.goto(backend.address);
       return { context, page };
     },
@@ -47,4 +56,38 @@ export async function signUp(page: Page, email: string): Promise<void> {
   await page.waitForSelector('#auth-screen', { state: 'hidden' });
 }
 
-export const PASSWORD = 'correct horse';
+/** Signs in with an account that `signUp` made; whether the app opens is for the caller to see. */
+export async function logIn(page: Page, email: string): Promise<void> {
+  await page.fill('#auth-email', email);
+  await page.fill('#auth-pass', PASSWORD);
+  await page.press('#auth-pass', 'Enter');
+}
+
+export async function press(page: Page, place: string, button: string): Promise<void> {
+  await page.locator(place).getByRole('button', { name: button, exact: true }).click();
+}
+
+export async function expectMessage(page: Page, text: string): Promise<void> {
+  await page.waitForSelector(`#toast:has-text("${text}")`);
+}
+
+/** Saves records as another device of the business would, and lets the page hear of them. */
+export async function saveElsewhere<T extends StoredRecord>(
+  { backend }: RunningApp,
+  page: Page,
+  email: string,
+  type: string,
+  records: readonly T[],
+): Promise<void> {
+  for (const record of records) {
+    await backend.database.query(
+      `insert into vlm_records (user_id, type, record_id, payload)
+       select id, $2, $3, $4 from auth.users where email = $1
+       on conflict (user_id, type, record_id) do update set payload = excluded.payload`,
+      [email, type, record.id, JSON.stringify({ _u: Date.now(), ...record })],
+    );
+  }
+  // A return to the page counts once a second.
+  await page.waitForTimeout(1000);
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+}

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Job } from '#core/types';
-import { type RunningApp, signUp, startApp } from './running-app';
+import { type RunningApp, saveElsewhere, signUp, startApp } from './running-app';
 
 let app: RunningApp;
 
@@ -12,18 +12,9 @@ beforeAll(async () => {
 
 afterAll(() => app?.close());
 
-/** Books jobs as another device of the business would, and lets the page hear of them. */
 async function bookElsewhere(page: Page, email: string, jobs: readonly Job[]): Promise<void> {
-  for (const job of jobs) {
-    await app.backend.database.query(
-      `insert into vlm_records (user_id, type, record_id, payload)
-       select id, 'jobs', $2, $3 from auth.users where email = $1`,
-      [email, job.id, JSON.stringify({ status: 'confirmed', _u: Date.now(), ...job })],
-    );
-  }
-  // A return to the page counts once a second.
-  await page.waitForTimeout(1000);
-  await page.evaluate(() => dispatchEvent(new Event('online')));
+  const confirmed = jobs.map((job): Job => ({ status: 'confirmed', ...job }));
+  await saveElsewhere(app, page, email, 'jobs', confirmed);
   await page.waitForSelector(`.tlr[data-id="${jobs.at(-1)?.id}"]`);
 }
 
@@ -62,4 +53,18 @@ test('what another device books leaves the view and the focus where they are', a
   await bookElsewhere(page, 'bob@example.com', [{ id: 'new', date: todayStr(), time: '07:00' }]);
   expect(await button.boundingBox()).toEqual(place);
   expect(await button.evaluate((element) => element === document.activeElement)).toBe(true);
+});
+
+test('a window that stays open overnight shows the new day in the morning', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'cy@example.com');
+  await page.clock.install();
+  await page.reload();
+  const tomorrow = { id: 'j1', date: addDays(todayStr(), 1), time: '07:00' };
+  await bookElsewhere(page, 'cy@example.com', [tomorrow]);
+  expect(await page.innerText('#tl-today')).toBe('Today · no jobs');
+  // The app asks for news 5 seconds after its start, and from then on every half minute.
+  await page.clock.runFor(6000);
+  await page.clock.fastForward('24:00:00');
+  await page.waitForSelector('#tl-today + .tlr[data-id="j1"]');
 });

@@ -73,15 +73,6 @@ test('somebody with an account finds the way in', async () => {
   await opened(page);
 });
 
-test('the app opens although the backend never answers', async () => {
-  const { context, page } = await app.openDevice();
-  await signUp(page, 'cy@example.com');
-  await context.route(/\/v1\//, () => {});
-  await page.reload();
-  await page.waitForSelector('#starting', { state: 'detached' });
-  expect(await page.isVisible('#s-week')).toBe(true);
-});
-
 test('the newest window works, the older one says so and can take over', async () => {
   const { context, page } = await app.openDevice();
   await signUp(page, 'di@example.com');

@@ -1,13 +1,11 @@
 import { docTotal, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
+import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import type { Doc } from '#core/types';
 import type { Query } from '../database/database';
 import { chargeCard } from '../outside/card-service';
 import { businessAccount } from './card-accounts';
 import { type CustomerLink, findCustomerLink } from './customer-links';
-
-/** The card service takes no smaller payments. */
-export const SMALLEST_PAYMENT = 0.5;
 
 /** `changed`: the page no longer showed what is owing, so nothing was charged. */
 export type PaymentResult = 'paid' | 'declined' | 'changed';
@@ -46,7 +44,7 @@ export async function payInvoice(
   const balance = balanceOf(doc);
   if (balance === 0) return 'paid';
   const account = await chargeableAccount(query, link);
-  if (!account || balance < SMALLEST_PAYMENT || balance !== shownBalance) return 'changed';
+  if (!account || balance < LEAST_CARD_PAYMENT || balance !== shownBalance) return 'changed';
   const payment = { description: `Invoice ${doc.number}`, amount: balance };
   if (!(await chargeCard(query, account, payment, card))) return 'declined';
   const now = new Date();

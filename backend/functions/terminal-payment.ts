@@ -1,8 +1,8 @@
 import { toCents, toNumber } from '#core/numbers';
+import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import { personOf } from '../auth/access-tokens';
 import { businessOf } from '../auth/businesses';
 import { businessAccount } from '../documents/card-accounts';
-import { SMALLEST_PAYMENT } from '../documents/invoice-payment';
 import { cardPayments, startReaderPayment } from '../outside/card-service';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './server-functions';
@@ -22,7 +22,7 @@ export async function terminalPayment({ backend, caller, body }: FunctionCall): 
   }
   if (!account.chargesEnabled) throw new Refusal(409, { error: 'card payments aren’t active yet' });
   const amount = toCents(toNumber(body.amount));
-  if (amount < SMALLEST_PAYMENT) throw new Refusal(400, { error: 'the amount is too low' });
+  if (amount < LEAST_CARD_PAYMENT) throw new Refusal(400, { error: 'the amount is too low' });
   const description = String(body.description ?? '');
   const { id, clientSecret } = await startReaderPayment(query, account.id, { amount, description });
   return Response.json({ paymentIntentId: id, clientSecret });

@@ -1,13 +1,9 @@
+import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import { fmtMoney } from '#core/text';
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
 import { type Business, type CustomerLink, findCustomerLink } from '../documents/customer-links';
-import {
-  balanceOf,
-  chargeableAccount,
-  payInvoice,
-  SMALLEST_PAYMENT,
-} from '../documents/invoice-payment';
+import { balanceOf, chargeableAccount, payInvoice } from '../documents/invoice-payment';
 import { TEST_CARDS } from '../outside/card-service';
 import { bankDetails, documentParts, unknownLink, withdrawnPage } from './document-parts';
 import { type Html, html } from './html';
@@ -63,7 +59,7 @@ function thanks({ name }: Business): Html {
 async function waysToPay(query: Query, link: CustomerLink): Promise<Html> {
   const { business, doc, token } = link;
   const balance = balanceOf(doc);
-  const byCard = balance >= SMALLEST_PAYMENT && !!(await chargeableAccount(query, link));
+  const byCard = balance >= LEAST_CARD_PAYMENT && !!(await chargeableAccount(query, link));
   const transfer = bankDetails(business, doc.number ?? '');
   const name = business.name || 'This business';
   return html`<section class="panel">

@@ -64,7 +64,8 @@ async function galleryParts(
 ): Promise<{ title: string; photos: HostedImage[] }[]> {
   return Promise.all(
     Object.entries(PARTS).map(async ([key, title]) => {
-      const ids = parameters.get(key)?.split('|') ?? [];
+      // Each once: a short address must not pack one photo a thousand times.
+      const ids = [...new Set(parameters.get(key)?.split('|'))];
       const found = new Map((await findImages(backend, ids)).map((photo) => [photo.id, photo]));
       return { title, photos: ids.flatMap((id) => found.get(id) ?? []) };
     }),

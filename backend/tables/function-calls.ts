@@ -18,7 +18,7 @@ export async function callFunction(query: Query, name: string, body: string): Pr
   const values = names.map((argument, index) => `${quoted(argument)} := $${index + 1}`);
   const result = found.many ? `coalesce(json_agg(result), '[]')` : 'to_json(result)';
   const [row] = await query<{ json: string | null }>(
-    `select ${result}::text as json from ${quoted(name)}(${values.join(', ')}) as result`,
+    `select ${result}::text as json from public.${quoted(name)}(${values.join(', ')}) as result`,
     Object.values(given),
   );
   return jsonReply(row?.json ?? 'null', 200);

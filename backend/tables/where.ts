@@ -2,14 +2,14 @@ import { Refusal } from '../refusal';
 import { checkColumn, quoted, type Table } from './catalogue';
 import { type Condition, readFilters } from './filters';
 
-const OPERATORS: Record<string, string> = {
-  eq: '=',
-  neq: '<>',
-  gt: '>',
-  gte: '>=',
-  lt: '<',
-  lte: '<=',
-};
+const OPERATORS = new Map([
+  ['eq', '='],
+  ['neq', '<>'],
+  ['gt', '>'],
+  ['gte', '>='],
+  ['lt', '<'],
+  ['lte', '<='],
+]);
 
 /** The `where` of a table's address; its values go to the end of `values` as parameters. */
 export function whereClause(table: Table, parameters: URLSearchParams, values: unknown[]): string {
@@ -34,7 +34,7 @@ function conditionSql(table: Table, condition: Condition, values: unknown[]): st
       ? `${column} in (${condition.values.map(parameter).join(', ')})`
       : 'false';
   }
-  const operator = OPERATORS[condition.operator];
+  const operator = OPERATORS.get(condition.operator);
   if (!operator) {
     throw new Refusal(400, {
       code: 'PGRST100',

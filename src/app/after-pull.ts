@@ -9,12 +9,15 @@ import {
   backfillInvoiceScope,
   backfillQuoteInvoiceLinks,
   repairDocNumberClashes,
+  repairSentInvoiceJobStates,
 } from '#features/documents/doc-repairs';
 import { loadRecurStop, renderExp } from '#features/expenses/expenses';
 import { renderJobs } from '#features/jobs/job-list';
 import { updateNotif } from '#features/notices/bell';
 import { savedAddressMigrate } from '#features/places/saved-addresses';
 import { renderWeek } from '#features/schedule/schedule';
+import { repairLegacyApprovalPlaceholders } from '#features/schedule/work-lists';
+import { renderSubbies } from '#features/subbies/subbie-list';
 import { ensureDefaultVehicle } from '#features/travel/vehicles';
 import { scheduleNotifSync } from '#services/notifications';
 
@@ -34,6 +37,7 @@ export function rowsArrived(sawSettingsGroups: boolean): void {
   guarded('jobs', renderJobs);
   guarded('documents', renderDocs);
   guarded('customers', renderClients);
+  guarded('subcontractors', renderSubbies);
   guarded('expenses', renderExp);
   guarded('bell', updateNotif);
   guarded('reminders', scheduleNotifSync);
@@ -54,4 +58,7 @@ function repairRecords(): void {
   guarded('quote links', backfillQuoteInvoiceLinks);
   guarded('invoice scopes', backfillInvoiceScope);
   guarded('document numbers', repairDocNumberClashes);
+  guarded('jobs of documents', () => {
+    if (repairLegacyApprovalPlaceholders() + repairSentInvoiceJobStates()) renderWeek();
+  });
 }

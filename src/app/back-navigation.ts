@@ -5,8 +5,7 @@ import { closePhotoOverlay } from '#features/documents/photo-viewer';
 import { softDismissOdo } from '#features/travel/odometer';
 import { IS_WEB_APP, plugin } from '#platform/browser-adapter';
 import { toast } from '#ui/message-bar';
-import { element } from '#ui/paint';
-import { _screenStack, closeM, closeScreen, getTopModal } from '#ui/screens';
+import { _screenStack, closeM, closeScreen, frontSurface } from '#ui/screens';
 
 const LEAVE_WITHIN_MS = 2000;
 
@@ -44,16 +43,10 @@ function closeOnTop(): boolean {
     closeCalc();
     return true;
   }
-  const screen = _screenStack.at(-1);
-  const modal = getTopModal();
-  if (modal && (!screen || layer(modal) > layer(element(screen)))) closeM(modal.id);
-  else if (screen) closeScreen(screen);
-  else return false;
-  return true;
-}
-
-function layer(surface: HTMLElement): number {
-  return Number(getComputedStyle(surface).zIndex);
+  const front = frontSurface();
+  if (front?.classList.contains('mo')) closeM(front.id);
+  else if (front) closeScreen(front.id);
+  return front !== undefined;
 }
 
 let lastPress = -Infinity;

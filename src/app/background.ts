@@ -8,6 +8,7 @@ import { pollStripePayments } from '#features/documents/card-payments';
 import { ensureHandle, pollInboxEmails } from '#features/inbox/inbox';
 import { flushPhotoQueue } from '#features/photos/photo-queue';
 import { railInit, railPull } from '#features/rail/rail';
+import { renderNewDay } from '#features/schedule/schedule';
 import { peopleBootRoster } from '#features/team/team';
 import { checkTimerOverrun, timerTick } from '#features/timer/job-timer';
 import { checkOdometerPrompt, odometer } from '#features/travel/odometer';
@@ -36,6 +37,7 @@ function startBlock(): void {
   guarded('push', pushInit);
 
   setInterval(poll, PERIOD_MS);
+  setInterval(() => guarded('new day', renderNewDay), PERIOD_MS);
   setInterval(() => {
     if (document.visibilityState === 'visible') sbPullAll();
   }, PERIOD_MS);

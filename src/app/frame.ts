@@ -5,8 +5,10 @@ import { docsTab } from '#features/documents/doc-list';
 import { previewScreen } from '#features/documents/doc-preview';
 import { docViewerScreen } from '#features/documents/doc-viewer';
 import { visitScreen } from '#features/documents/visit-viewer';
-import { jobsTab } from '#features/jobs/job-list';
+import { jobDetailScreen } from '#features/jobs/job-detail';
 import { jobScreens } from '#features/jobs/job-form-screen';
+import { jobsTab } from '#features/jobs/job-list';
+import { sourceEmailScreen } from '#features/jobs/source-email';
 import { photoScreens } from '#features/photos/photo-picker';
 import { autoInvoiceModal } from '#features/documents/auto-invoice';
 import { documentEditorScreens } from '#features/documents/doc-form';
@@ -82,6 +84,8 @@ const SCREENS: readonly (() => Paintable)[] = [
   quickAddScreens,
   scheduleScreens,
   jobScreens,
+  jobDetailScreen,
+  sourceEmailScreen,
   customerScreens,
   docViewerScreen,
   visitScreen,

@@ -20,8 +20,8 @@ import { renderJobs } from '#features/jobs/job-list';
 import { unfinished } from '#features/jobs/unfinished-jobs';
 import { renderIncome } from '#features/reports/income';
 import { renderWeek, timeline } from '#features/schedule/schedule';
-import { settingsScreenAllowed } from '#features/settings/settings-menu';
-import { readStartAtLogin } from '#features/settings/start-at-login';
+import { _businessSettingsDenied, settingsScreenAllowed } from '#features/settings/settings-access';
+import { renderSettingsBy } from '#features/settings/settings-section';
 import { _voiceAllowSleep, voiceRenderTtsPicker } from '#features/voice/voice-screen';
 import { webVoiceNote } from '#features/voice/web-voice-note';
 import { toast } from '#ui/message-bar';
@@ -43,6 +43,7 @@ export function fillHooks(): void {
     ownerDrifted: suspendSession,
   } satisfies typeof syncHooks);
   settingsHooks.coachSeen = coachSeenLoad;
+  settingsHooks.changed = renderSettingsBy;
   Object.assign(screenHooks, {
     allowed: screenAllowed,
     opened: screenOpened,
@@ -53,21 +54,13 @@ export function fillHooks(): void {
 }
 
 function screenAllowed(id: string): boolean {
-  const allowed = settingsScreenAllowed(id);
-  if (!allowed) toast('Business settings are managed by the owner or office');
-  return allowed;
+  return settingsScreenAllowed(id) || !_businessSettingsDenied();
 }
 
 function screenOpened(id: string): void {
-  switch (id) {
-    case 'm-voice':
-      guarded('voice note', webVoiceNote);
-      guarded('voice picker', voiceRenderTtsPicker);
-      break;
-    case 'm-settings':
-      void readStartAtLogin();
-      break;
-  }
+  if (id !== 'm-voice') return;
+  guarded('voice note', webVoiceNote);
+  guarded('voice picker', voiceRenderTtsPicker);
 }
 
 function screenClosed(id: string): void {

@@ -1,3 +1,4 @@
+import { guarded } from '#core/guard';
 import { openStorage } from '#data/storage';
 import { readBusiness } from '#features/account/device-data';
 import { initAuth } from '#features/account/session-opening';
@@ -21,6 +22,8 @@ export async function start(): Promise<void> {
     fillHooks();
 
     await openStorage();
+    // Unsent changes exist nowhere else: the browser must not clear them when the disk runs low.
+    guarded('lasting storage', () => navigator.storage?.persist());
     mountFrame();
     webAppEnhance();
     readBusiness();

@@ -1,3 +1,6 @@
+/** In dollars: the payment provider takes no smaller card payments. */
+export const LEAST_CARD_PAYMENT = 0.5;
+
 const PAYMENT_LABELS: Record<string, string> = {
   cash: 'Cash',
   transfer: 'Bank transfer',

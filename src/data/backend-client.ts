@@ -48,18 +48,28 @@ export async function sbFetch(address: string, options: RequestInit = {}): Promi
   return renewed ? send(address, options) : response;
 }
 
-function send(address: string, options: RequestInit): Promise<Response> {
+async function send(address: string, options: RequestInit): Promise<Response> {
   const headers = new Headers(options.headers);
   for (const [name, value] of Object.entries(accessHeaders())) headers.set(name, value);
-  return fetch(address, { ...options, headers });
+  const response = await fetch(address, { ...options, headers });
+  // A wifi's log-in page says that all went well: changes sent to it would count as safe.
+  if (response.ok && response.headers.get('Content-Type')?.startsWith('text/html')) {
+    throw new TypeError('A web page answered in place of the backend');
+  }
+  return response;
 }
 
 /** Calls a server function. */
-export async function efFetch(name: string, body: object = {}): Promise<Response> {
+export async function efFetch(
+  name: string,
+  body: object = {},
+  signal?: AbortSignal,
+): Promise<Response> {
   return sbFetch(`${SETTINGS.SB_URL}/functions/v1/${name}`, {
     method: 'POST',
     headers: sbHeaders(),
     body: JSON.stringify(body),
+    signal,
   });
 }
 

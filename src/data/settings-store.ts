@@ -54,8 +54,7 @@ const SETTING_FIELDS: Record<string, [group: string, taken?: Taken]> = {
   web: ['biz', stored],
   ig: ['biz', stored],
   review: ['biz', stored],
-  // In memory it may be a picture that was chosen and not saved yet.
-  logo: ['biz', filled],
+  logo: ['biz', stored],
   trade: ['biz', stored],
   licences: ['biz', list],
   handle: ['biz', stored],
@@ -121,8 +120,10 @@ export function loadSettings(): void {
     const value = taken?.(flat[field]);
     if (value !== undefined) Object.assign(BIZ, { [field]: value });
   }
-  if (flat.homeAddr) home.address = String(flat.homeAddr);
-  if (isObject(flat.homeCoords)) home.coords = flat.homeCoords as unknown as Coordinates;
+  if (flat.homeAddr !== undefined) home.address = String(flat.homeAddr ?? '');
+  if (flat.homeCoords !== undefined) {
+    home.coords = isObject(flat.homeCoords) ? (flat.homeCoords as unknown as Coordinates) : null;
+  }
   BIZ.coachSeen = guarded('coach marks', () => settingsHooks.coachSeen()) ?? BIZ.coachSeen;
 }
 

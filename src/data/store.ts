@@ -151,6 +151,15 @@ function withoutTime(record: StoredRecord): string {
   return JSON.stringify({ ...record, _u: undefined });
 }
 
+/** Keeps aside what can't be read any more, for somebody to rescue; true when there was any. */
+export function setUnreadableAside(): boolean {
+  const unreadable = Object.values(K).filter(
+    (key) => !readPages(key) && contents(readText(key)) === undefined,
+  );
+  for (const key of unreadable) writeList(key, []);
+  return unreadable.length > 0;
+}
+
 function writeList(key: string, pages: readonly string[]): void {
   const replaced = readPages(key) ? null : readText(key);
   const aside = key + UNREADABLE;

@@ -280,7 +280,7 @@ function _setCursor(owner: string, cursor: string): void {
 }
 
 /** The next pull reads the whole history again. */
-function forgetProgress(owner: string): void {
+export function forgetProgress(owner: string): void {
   removeKey(cursorKey(owner));
   removeKey(reconciledKey(owner));
 }

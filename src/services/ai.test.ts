@@ -25,7 +25,10 @@ test('an error reply fails with its text, an allowance reply is an answer', asyn
   expect(toast).not.toHaveBeenCalled();
 
   const capped = { cap_reached: true, message: 'All used up', error: '' };
+  vi.useFakeTimers();
   expect(await requestAfter(capped, { 'X-AI-Warn': 'half' })).toEqual(capped);
+  vi.runAllTimers();
+  vi.useRealTimers();
   expect(toast).toHaveBeenCalledWith('Heads up — you’re halfway through this month’s AI allowance');
 });
 

@@ -40,6 +40,8 @@ interface ErrorReply {
 
 const LAST_OUT_MAX = 4000;
 const REPORT_PREVIEW_MAX = 300;
+/** The caller tells at once what became of its request, which would hide the warning. */
+const WARNING_DELAY_MS = 2500;
 
 /** What the AI wrote last, so that it can be reported from anywhere. */
 let _AI_LAST_OUT = '';
@@ -48,7 +50,8 @@ let _AI_LAST_OUT = '';
 export async function _aiProxy(body: AiMessageRequest | AiHelpRequest): Promise<AiReply> {
   const response = await efFetch('ai-proxy', body);
   if (response.headers.get('X-AI-Warn') === 'half') {
-    toast('Heads up — you’re halfway through this month’s AI allowance');
+    const warning = 'Heads up — you’re halfway through this month’s AI allowance';
+    setTimeout(() => toast(warning), WARNING_DELAY_MS);
   }
   const reply = (await response.json()) as AiReply & ErrorReply;
   if (reply.error) {

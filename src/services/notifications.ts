@@ -15,6 +15,12 @@ export function initNotifications(): void {
   notBuilt('initNotifications');
 }
 
+/** Asks for the permission to show reminders, once per run of the app. */
+export async function ensureNotifPerms(): Promise<boolean> {
+  notBuilt('ensureNotifPerms');
+  return false;
+}
+
 /** Rebuilds all reminders 1.5 s after the last call. */
 export function scheduleNotifSync(): void {
   notBuilt('scheduleNotifSync');

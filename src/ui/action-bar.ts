@@ -2,14 +2,16 @@
 import { ICO, type IconName } from './icons';
 import { html, ifDefined, nothing, repeat, type TemplateResult } from './paint';
 
+type Look = 'gold' | 'green' | 'wide' | 'side' | 'side dark';
+
 export interface Action<T> {
   label: string | ((record: T) => string);
-  icon?: IconName;
+  icon?: IconName | ((record: T) => IconName);
   /**
    * Without one it is a next step and shares its row. `gold`, `green` and `wide` take a whole row;
    * `side` ones are small and stand together, with `dark` for the one that is looked for most.
    */
-  look?: 'gold' | 'green' | 'wide' | 'side' | 'side dark';
+  look?: Look | ((record: T) => Look | undefined);
   id?: string;
   /** Always shown without it. */
   when?: (record: T) => boolean;
@@ -28,14 +30,15 @@ export function actionBar<T>(
     ${repeat(
       shown,
       (action) => `${key} ${actions.indexOf(action)}`,
-      ({ label, icon, look = 'step', id, run }) =>
+      ({ label, icon, look, id, run }) =>
         html`<button
           type="button"
-          class="btn ${look}"
+          class="btn ${typeof look === 'function' ? look(record) : look}"
           id=${ifDefined(id)}
           @click=${(event: Event) => press(event.currentTarget as HTMLElement, () => run(record))}
         >
-          ${icon ? ICO[icon] : nothing} ${typeof label === 'string' ? label : label(record)}
+          ${icon ? ICO[typeof icon === 'string' ? icon : icon(record)] : nothing}
+          ${typeof label === 'string' ? label : label(record)}
         </button>`,
     )}
   </div>`;

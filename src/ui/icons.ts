@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import {
   AlarmClock,
   ArrowLeft,
+  ArrowUpRight,
   Bell,
   Bookmark,
   BriefcaseBusiness,
@@ -93,6 +94,7 @@ const DRAWINGS = {
   inbox: Inbox,
   job: BriefcaseBusiness,
   next: ChevronRight,
+  outside: ArrowUpRight,
   plus: Plus,
   settings: Settings,
   star: Sparkle,

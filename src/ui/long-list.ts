@@ -40,7 +40,7 @@ function draw<T extends { id: string }>(
           guard(
             [records],
             () =>
-              html`<div class="cards">
+              html`<div class="cards batch">
                 ${repeat(records.slice(start, start + BATCH), (record) => record.id, card)}
               </div>`,
           ),

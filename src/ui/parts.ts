@@ -29,7 +29,6 @@ export function screen(parts: ScreenParts): TemplateResult {
     class="fs-screen"
     role="dialog"
     aria-labelledby=${titleId}
-    tabindex="-1"
     data-z-base=${ifDefined(parts.zBase)}
   >
     <header class="fs-head">
@@ -39,7 +38,7 @@ export function screen(parts: ScreenParts): TemplateResult {
       <h1 id=${titleId}>${parts.title}</h1>
       ${parts.actions ?? nothing}
     </header>
-    <div class="fs-body">${parts.body}</div>
+    <div class="fs-body" tabindex="-1">${parts.body}</div>
     ${parts.footer ? html`<footer class="fs-foot">${parts.footer}</footer>` : nothing}
   </section>`;
 }
@@ -133,13 +132,6 @@ export function emptyState(
 /** A wait that nothing can be drawn for yet. */
 export function waiting(text = 'Loading…'): TemplateResult {
   return html`<div class="waiting" role="status"><span class="spinner"></span>${text}</div>`;
-}
-
-/** Grey rows in place of a list that is on its way. */
-export function skeleton(rows = 3): TemplateResult {
-  return html`<div class="cards" role="status" aria-label="Loading">
-    ${Array.from({ length: rows }, () => html`<div class="card skeleton"></div>`)}
-  </div>`;
 }
 
 const STATUS_HUES: Record<string, string> = {

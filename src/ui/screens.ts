@@ -46,14 +46,15 @@ export function openScreen(id: string): void {
   screen.getBoundingClientRect(); // Lays it out off the screen first, so that it slides in.
   screen.classList.add('open');
   screen.scrollTop = 0;
-  const body = screen.querySelector('.fs-body');
+  const body = screen.querySelector<HTMLElement>('.fs-body');
   if (body) body.scrollTop = 0;
 
   _screenStack.push(id);
   const floor = Number.parseInt(screen.dataset.zBase ?? '', 10) || 300;
   screen.style.zIndex = String(floor + _screenStack.length);
-  screen.focus({ preventScroll: true });
   markPage();
+  // The keyboard scrolls at once, and its first step leads to the first field.
+  body?.focus({ preventScroll: true });
   guarded('screen opened', () => screenHooks.opened(id));
 }
 
@@ -79,8 +80,8 @@ export function openM(id: string): void {
   modal.style.display = '';
   modal.hidden = false;
   modal.classList.add('open');
-  modal.querySelector<HTMLElement>('.mo-box')?.focus({ preventScroll: true });
   markPage();
+  modal.querySelector<HTMLElement>('.mo-box')?.focus({ preventScroll: true });
 }
 
 export function closeM(id: string): void {
@@ -96,14 +97,31 @@ export function getTopModal(): HTMLElement | null {
   return [...document.querySelectorAll<HTMLElement>('.mo.open')].at(-1) ?? null;
 }
 
+/** The open screen or modal that lies over all others. */
+export function frontSurface(): HTMLElement | undefined {
+  const layer = (surface: HTMLElement) => Number(getComputedStyle(surface).zIndex);
+  return [...document.querySelectorAll<HTMLElement>('.fs-screen.open, .mo.open')]
+    .toSorted((one, other) => layer(one) - layer(other))
+    .at(-1);
+}
+
 /** The bottom navigation in play: the owner's or the crew phone's. */
 export function _navEl(): HTMLElement | null {
   const onCrewPhone = guarded('isCrewPhone', () => screenHooks.isCrewPhone());
   return document.getElementById(onCrewPhone ? 'emp-nav' : 'nav-bar');
 }
 
-/** The page behind stays put while anything lies over it, and is dimmed behind drawers. */
+const BENEATH = '#demo-banner, #top-bar, main, #nav-bar, #emp-nav, .fs-screen, .mo';
+
+/**
+ * What lies behind stays put and out of reach of the keyboard while anything lies over it. The page
+ * is dimmed behind drawers.
+ */
 function markPage(): void {
+  const front = frontSurface();
+  for (const part of document.querySelectorAll<HTMLElement>(BENEATH)) {
+    part.inert = front !== undefined && part !== front;
+  }
   const { documentElement: root, body } = document;
   const scrollbar = innerWidth - root.clientWidth;
   const underScreen = _screenStack.length > 0;

@@ -20,6 +20,7 @@ export function show(id: TabId): void {
   const button = document.querySelector(`.nb[data-s="${id}"]`);
   button?.classList.add('active');
   button?.setAttribute('aria-current', 'page');
+  button?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   window.scrollTo(0, 0);
   guarded(`draw ${id}`, () => tabHooks.draw(id));
 }

@@ -5,9 +5,11 @@ import { AUTH_KEY, OWNER_TAG_KEY, type Session, setSession } from '#data/session
 import { openStorage, readText, writesSettled, writeText } from '#data/storage';
 import { K, save } from '#data/store';
 import { pullOnce, syncHooks } from '#data/sync';
+import { docsTab, fdocs } from '#features/documents/doc-list';
+import { paint } from '#ui/paint';
 import { OWNER } from './large-business';
 
-/** What the bench calls in the browser. Each answers milliseconds; each floor is bare JSON. */
+/** What the bench calls in the browser. Each answers milliseconds; a floor does the least of it. */
 const bench = {
   /** Fetching and parsing the pages of a first pull. */
   async pullFloor(): Promise<number> {
@@ -74,6 +76,34 @@ const bench = {
     const time = await blocking(() => save(K.docs, lists.docs));
     await writesSettled();
     return time;
+  },
+
+  /** Sorting the documents by date and making bare elements of the first ones. */
+  async listFloor(): Promise<number> {
+    return blocking(() => {
+      const docs = lists.docs.toSorted((a, b) => ((a.date ?? '') < (b.date ?? '') ? 1 : -1));
+      const cards = docs.slice(0, 60).map((doc) => {
+        const card = document.createElement('button');
+        const { number, customerName, status, siteAddress, description, type, date } = doc;
+        for (const text of [number, customerName, status, siteAddress, description, type, date]) {
+          card.append(Object.assign(document.createElement('span'), { textContent: text }));
+        }
+        return card;
+      });
+      document.body.replaceChildren(...cards);
+      document.body.getBoundingClientRect();
+    });
+  },
+
+  /** The documents under another filter than the one before. */
+  async list(round: number): Promise<number> {
+    const tab = document.createElement('main');
+    document.body.replaceChildren(tab);
+    paint(tab, docsTab());
+    return blocking(() => {
+      fdocs(round % 2 ? 'active' : 'finalised');
+      document.body.getBoundingClientRect();
+    });
   },
 };
 

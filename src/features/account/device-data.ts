@@ -2,10 +2,11 @@ import { guarded } from '#core/guard';
 import { resetBusiness } from '#data/business';
 import { emptyLists, readLists } from '#data/lists';
 import { setDemoMode, setSyncEnabled } from '#data/mode';
+import { ownerTag } from '#data/session';
 import { loadSettings } from '#data/settings-store';
 import { removeKey } from '#data/storage';
-import { K, wipeNonKAccountKeys } from '#data/store';
-import { forgetSyncState } from '#data/sync';
+import { K, setUnreadableAside, wipeNonKAccountKeys } from '#data/store';
+import { forgetProgress, forgetSyncState } from '#data/sync';
 import { loadRecurStop } from '#features/expenses/expenses';
 import { _screenStack, closeM, closeScreen, getTopModal } from '#ui/screens';
 import { removeDemoKeys } from './try-demo';
@@ -13,6 +14,9 @@ import { removeDemoKeys } from './try-demo';
 /** What the device holds of a business, and memory in step with it. */
 
 export function readBusiness(): void {
+  const owner = ownerTag();
+  // The backend still has the records: the next pull must bring the old ones as well.
+  if (setUnreadableAside() && owner) forgetProgress(owner);
   readLists();
   guarded('stopped series', loadRecurStop);
   resetBusiness();

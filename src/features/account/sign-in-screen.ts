@@ -206,7 +206,8 @@ function form(): TemplateResult {
   </form>`;
 }
 
-function legalLink(page: string, text: string): TemplateResult {
+/** A link to a page of the product's public site, which opens outside the app. */
+export function legalLink(page: string, text: string): TemplateResult {
   const address = `${SETTINGS.SITE_URL}/${page}/`;
   const open = (event: Event) => {
     event.preventDefault();

@@ -36,3 +36,11 @@ export function coachSeenLoad(): Record<string, unknown> {
 export function coachTeamJobAssignment(): void {
   notBuilt('coachTeamJobAssignment');
 }
+
+export function coachSettings(): void {
+  notBuilt('coachSettings');
+}
+
+export function coachQuickAdd(): void {
+  notBuilt('coachQuickAdd');
+}

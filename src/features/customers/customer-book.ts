@@ -18,6 +18,15 @@ export function custsSorted(): Customer[] {
   return lists.custs.toSorted((a, b) => NAME_ORDER.compare(a.name ?? '', b.name ?? ''));
 }
 
+/** How many jobs each customer has, by the customer's id. */
+export function jobCounts(): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>();
+  for (const { customerId } of lists.jobs) {
+    if (customerId) counts.set(customerId, (counts.get(customerId) ?? 0) + 1);
+  }
+  return counts;
+}
+
 /** Fills a customer selector, with the customer of `selectedId` chosen. */
 export function fillCustDD(selectId: string, selectedId?: string | null): void {
   document

@@ -169,18 +169,23 @@ function _impToPreview(): void {
     toast('Pick the Name column');
     return;
   }
-  const candidates = _impBuild(columns, _impRows?.rows ?? []);
+  const rows = _impRows?.rows ?? [];
+  const candidates = _impBuild(columns, rows);
   if (!candidates.length) {
     toast('No named rows found');
     return;
   }
   const { kept, skipped } = _impDedupe(candidates, lists.custs);
   _impPreviewList = kept;
-  paint('imp-step-preview', preview(kept, skipped));
+  paint('imp-step-preview', preview(kept, skipped, rows.length - candidates.length));
   _impShow('preview');
 }
 
-function preview(kept: readonly ImportCandidate[], skipped: number): TemplateResult {
+function preview(
+  kept: readonly ImportCandidate[],
+  skipped: number,
+  nameless: number,
+): TemplateResult {
   const more = kept.length - PREVIEW_MAX;
   return html`
     <h2>${kept.length} new ${customers(kept.length)} to import</h2>
@@ -191,6 +196,7 @@ function preview(kept: readonly ImportCandidate[], skipped: number): TemplateRes
           </p>`
         : nothing
     }
+    ${nameless ? html`<p class="soft">${nameless} left out — no name in that column</p>` : nothing}
     ${
       kept.length
         ? html`<div class="cards">${kept.slice(0, PREVIEW_MAX).map(candidateCard)}</div>`

@@ -7,7 +7,7 @@ import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { emptyState } from '#ui/parts';
-import { custsSorted } from './customer-book';
+import { custsSorted, jobCounts } from './customer-book';
 import { customerFormScreen, newClient, viewCust } from './customer-form';
 import { customerImportScreen, openImport } from './customer-import';
 
@@ -17,7 +17,7 @@ export function customersTab(): TemplateResult {
     <div class="section-head">
       <h1>Saved</h1>
       <button type="button" class="btn small" @click=${openImport}>Import</button>
-      <button type="button" class="btn small gold" @click=${newClient}>+ New</button>
+      <button type="button" class="btn small" @click=${newClient}>+ New</button>
     </div>
     <div class="chips saved-chips">
       <button type="button" class="chip active" aria-current="page">Clients</button>
@@ -34,14 +34,12 @@ export function customerScreens(): TemplateResult {
 }
 
 export function renderClients(): void {
-  const jobs = new Map<string | null | undefined, number>();
-  for (const { customerId } of lists.jobs) jobs.set(customerId, (jobs.get(customerId) ?? 0) + 1);
-
   if (!lists.custs.length) {
     const hint = 'Add your first one, or import the list you have.';
     paint('client-list', emptyState('user', 'No customers yet', hint));
     return;
   }
+  const jobs = jobCounts();
   paintCards('client-list', custsSorted(), (customer) =>
     customerCard(customer, jobs.get(customer.id) ?? 0),
   );

@@ -29,6 +29,15 @@ test.each([
   ]);
 });
 
+test('an e-mail address is no street address, and a mailing address no e-mail', () => {
+  expect(candidates('Name,Email Address\nAnna,anna@reed.example')).toMatchObject([
+    { email: 'anna@reed.example', address: '' },
+  ]);
+  expect(candidates('Name,Mailing Address\nAnna,1 Lake St')).toMatchObject([
+    { email: '', address: '1 Lake St' },
+  ]);
+});
+
 test('first and last names are joined; a surname alone is nobody’s column', () => {
   const joined = candidates('Last Name,First Name\nReed,Anna\n,Bob\nLee,');
   expect(joined.map(({ name }) => name)).toEqual(['Anna Reed', 'Bob', 'Lee']);

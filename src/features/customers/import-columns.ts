@@ -65,12 +65,15 @@ const EXACT: Record<keyof ImportColumns | 'first', readonly string[]> = {
   post: ['postcode', 'postalcode', 'zip', 'zipcode', 'popostalcode', 'postcode4'],
 };
 
-/** Where no header fits exactly, the leftmost one that contains any of these. */
-const CONTAINED: Partial<Record<keyof typeof EXACT, readonly string[]>> = {
-  name: ['name', 'company', 'contact'],
-  phone: ['phone', 'mobile', 'tel'],
-  email: ['email', 'mail'],
-  addr: ['address', 'street'],
+/**
+ * Where no header fits exactly, the leftmost one that contains any of these. An "Email address" is
+ * no place to drive to, and a "Mailing address" is no e-mail.
+ */
+const CONTAINED: Partial<Record<keyof typeof EXACT, RegExp>> = {
+  name: /name|company|contact/,
+  phone: /phone|mobile|tel/,
+  email: /mail(?!ing)/,
+  addr: /(?<!mail)address|street/,
 };
 
 export function _impNorm(header: string): string {
@@ -82,7 +85,7 @@ export function _impGuess(headers: readonly string[]): ImportColumns {
   const column = (field: keyof typeof EXACT) => {
     const exact = EXACT[field].find((word) => folded.includes(word));
     if (exact) return folded.indexOf(exact);
-    return folded.findIndex((header) => CONTAINED[field]?.some((word) => header.includes(word)));
+    return folded.findIndex((header) => CONTAINED[field]?.test(header));
   };
   const first = column('first');
   return {

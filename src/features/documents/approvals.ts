@@ -27,7 +27,7 @@ const LONGEST_QUEUE = 200;
 
 let _apqFlushing = false;
 
-export function _mkApprovalToken(): string {
+function _mkApprovalToken(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(TOKEN_BYTES));
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
@@ -72,16 +72,16 @@ function registerTokenOf(doc: Doc): Promise<Registered> {
     : saveApprovalToken(doc.id, token, doc);
 }
 
-export function saveApprovalToken(quoteId: string, token: string, doc?: Doc): Promise<Registered> {
+function saveApprovalToken(quoteId: string, token: string, doc?: Doc): Promise<Registered> {
   return register(quoteId, { token, status: 'pending', metadata: _approvalMeta(quoteId, doc) });
 }
 
-export function savePayToken(docId: string, token: string): Promise<Registered> {
+function savePayToken(docId: string, token: string): Promise<Registered> {
   return register(docId, { token, status: 'pay', metadata: { kind: 'pay', doc_id: docId } });
 }
 
 /** What the approval page shows until it has the quote itself. */
-export function _approvalMeta(quoteId: string, doc?: Doc): object {
+function _approvalMeta(quoteId: string, doc?: Doc): object {
   const { name, abn, phone, email, web, bank, bsb, acc, accName, payid } = BIZ;
   const { number, depositRequired, depositAmount } = doc ?? {};
   return {
@@ -128,7 +128,7 @@ async function register(docId: string, link: Link): Promise<Registered> {
 }
 
 /** The ids of the documents whose links couldn't be registered yet, oldest first. */
-export function _apq(): string[] {
+function _apq(): string[] {
   try {
     const stored: unknown = JSON.parse(readText(_apqKey()) ?? '[]');
     return Array.isArray(stored) ? stored : [];

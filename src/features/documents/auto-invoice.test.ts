@@ -1,15 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Doc, Job } from '#core/types';
-import { BIZ } from '#data/business';
+import type { Doc, Job, Photo } from '#core/types';
 import { lists } from '#data/lists';
+import { flashField } from '#ui/flash-field';
 import { openM } from '#ui/screens';
-import {
-  autoInvoice,
-  autoInvPrimary,
-  autoInvSend,
-  buildInvoiceFromJob,
-  checkAutoInvoice,
-} from './auto-invoice';
+import { autoInvoice, autoInvPrimary, autoInvSend, checkAutoInvoice } from './auto-invoice';
 import { editDoc } from './doc-editor';
 import { checkPhotosWarning } from './doc-preview';
 import { emailWithPDF } from './send-document';
@@ -21,6 +15,7 @@ vi.mock('#ui/paint', async (original) => ({
 }));
 vi.mock('#ui/screens', () => ({ _screenStack: [], openM: vi.fn(), closeM: vi.fn() }));
 vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
+vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
 vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
 vi.mock('#features/coach/coach-marks', () => ({
   coachIntercept: (_id: string, _text: string, goOn: () => void) => goOn(),
@@ -37,7 +32,6 @@ vi.mock('./doc-preview', () => ({ checkPhotosWarning: vi.fn() }));
 vi.mock('./doc-viewer', () => ({ viewDoc: vi.fn() }));
 vi.mock('./send-document', () => ({ emailWithPDF: vi.fn() }));
 
-const extra = { desc: 'Skip hire', qty: 0, price: '80', fromExpense: 'e_1' };
 const job: Job = {
   id: 'j_1',
   status: 'done',
@@ -61,46 +55,8 @@ beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
   vi.mocked(checkPhotosWarning).mockImplementation((doc, goOn) => goOn(doc));
-  BIZ.gstRegistered = false;
   lists.docs = [];
   lists.jobs = [job];
-});
-
-test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | null; gst?: string }>(
-  [
-    { what: 'its price', lines: ['Work completed 1 × 250'] },
-    {
-      what: 'its price and lines',
-      job: { type: 'Tiling', lineItems: [extra] },
-      lines: ['Tiling 1 × 250', 'Skip hire 1 × 80'],
-    },
-    {
-      what: 'the approved quote and its own lines',
-      job: { lineItems: [extra, { ...extra, desc: ' ' }] },
-      docs: [quote],
-      lines: ['Tiling 2 × 400', 'Skip hire 1 × 80'],
-      gst: '10',
-    },
-    {
-      what: 'its price when the quote is empty',
-      docs: [{ ...quote, items: [] }],
-      lines: ['Work completed 1 × 250'],
-    },
-    { what: 'nothing', job: { price: '' }, lines: null },
-  ],
-)('a job is billed by $what', ({ job: change, docs = [], lines, gst = '0' }) => {
-  lists.docs = docs;
-  const invoice = buildInvoiceFromJob({ ...job, ...change });
-  const shown = invoice?.items?.map(({ desc, qty, price }) => `${desc} ${qty} × ${price}`) ?? null;
-  expect(shown).toEqual(lines);
-  if (invoice) expect(invoice).toMatchObject({ gst, bundle: gst === '10', status: 'draft' });
-});
-
-test('invoices built in one go have ids and numbers of their own', () => {
-  lists.docs = [{ ...quote, number: 'INV-041', id: `d_${Date.now() + 1}` }];
-  const batch = [0, 1, 2].map((place) => buildInvoiceFromJob(job, place)!);
-  expect(batch.map(({ number }) => number)).toEqual(['INV-042', 'INV-043', 'INV-044']);
-  expect(new Set([...lists.docs, ...batch].map(({ id }) => id)).size).toBe(4);
 });
 
 test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; offered: boolean }>([
@@ -141,6 +97,16 @@ test('an offer is stored when it is taken, under a number that is still free', (
   expect(emailWithPDF).toHaveBeenCalledExactlyOnceWith(invoice.id, true);
 });
 
+test('a photo that was uploaded while the offer was open is on the invoice with its address', () => {
+  const photo: Photo = { id: 'p_1', label: 'after', pending: true };
+  checkAutoInvoice({ ...job, photos: [photo] });
+  lists.jobs = [
+    { ...job, photos: [{ id: 'p_1', label: 'after', url: 'https://images.example/1' }] },
+  ];
+  autoInvSend();
+  expect(lists.docs[0].photos).toEqual(lists.jobs[0].photos);
+});
+
 test('a job that was billed elsewhere meanwhile is not billed again', () => {
   checkAutoInvoice(job);
   lists.docs = [{ ...quote, type: 'invoice' }];
@@ -149,15 +115,17 @@ test('a job that was billed elsewhere meanwhile is not billed again', () => {
 });
 
 test.each([
-  { what: 'without an address', change: { custEmail: '' } },
+  { what: 'without an address', change: { custEmail: '' }, missing: 'd-cemail' },
   {
+    // The editor itself points at the line.
     what: 'with an unpriced crew line',
-    change: { lineItems: [{ ...extra, price: 0, _crew: 'crew:1' }] },
+    change: { lineItems: [{ desc: 'Skip hire', qty: 1, price: 0, _crew: 'crew:1' }] },
   },
-])('an invoice $what goes to the editor first', ({ change }) => {
+])('an invoice $what goes to the editor first', ({ change, missing }) => {
   checkAutoInvoice({ ...job, ...change });
   autoInvPrimary();
   vi.runAllTimers();
   expect(editDoc).toHaveBeenCalledExactlyOnceWith(lists.docs[0].id);
+  expect(vi.mocked(flashField).mock.calls.flat()).toEqual(missing ? [missing] : []);
   expect(emailWithPDF).not.toHaveBeenCalled();
 });

@@ -1,14 +1,15 @@
-/** The invoice of a finished job: built from its approved quote or its own lines, and offered. */
+/** Offers the invoice of a job that has just been finished: to send, to edit first, or to skip. */
 import { guarded } from '#core/guard';
 import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
-import type { Doc, Job, LineItem } from '#core/types';
-import { BIZ, businessDefaults } from '#data/business';
+import { streetOf } from '#core/text';
+import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { K, save } from '#data/store';
 import { coachIntercept } from '#features/coach/coach-marks';
 import { setJobStatus } from '#features/jobs/job-status';
 import { railCreds, railJobForDoc } from '#features/rail/rail';
+import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
@@ -17,13 +18,16 @@ import { editDoc } from './doc-editor';
 import { dollars } from './doc-figures';
 import { renderDocs } from './doc-list';
 import { checkPhotosWarning } from './doc-preview';
+import { recipientOf } from './doc-recipient';
 import { _stampQuoteInvoiced, unpricedCrewLineIdx } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
+import { buildInvoiceFromJob, invoiceOfJob } from './invoice-from-job';
 import { emailWithPDF } from './send-document';
 
 export const autoInvoice = {
-  /** Set by a voice dialogue that offers the next invoice itself. */ _suppressAutoInvOnce: false,
+  /** Set by a voice dialogue that offers the next invoice itself. */
+  _suppressAutoInvOnce: false,
 };
 
 /** The offered invoice; it joins the documents only when the offer is taken. */
@@ -33,78 +37,6 @@ let _autoInvHasEmail = false;
 
 /** The sheet has slid away by then. */
 const NEXT_STEP_DELAY_MS = 300;
-
-/**
- * The invoice of a job, in memory only; null when nothing is billable. Several that are built
- * before any is stored take the batch positions 0, 1, 2 …
- */
-export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition = 0): Doc | null {
-  if (!job) return null;
-  const quote = lists.docs.find(
-    (doc) => doc.type === 'quote' && doc.status === 'approved' && doc.jobId === job.id,
-  );
-  const work = billedWork(job, quote);
-  if (!work.items?.length) return null;
-  const customer = lists.custs.find(({ id }) => id === job.customerId);
-  return {
-    ...freshDoc('invoice', batchPosition),
-    customerId: job.customerId || null,
-    customerName: customer?.name || job.customerName || '',
-    phone: job.phone || customer?.phone || '',
-    custEmail: job.custEmail || customer?.email || '',
-    ccEmail: '',
-    siteAddress: job.address ?? '',
-    siteContact: job.siteContact ?? '',
-    description: job.type ?? '',
-    ...work,
-    notes: job.notes?.trim() || quote?.notes || BIZ.defaultNotes || businessDefaults().defaultNotes,
-    amountPaid: 0,
-    payments: [],
-    jobId: job.id,
-    depositRequired: false,
-    depositAmount: 0,
-    photos: structuredClone(job.photos ?? []),
-    sourceEmail: job.sourceEmail ?? '',
-    visitDate: '',
-    visitTime: '',
-  };
-}
-
-/** The approved quote is the agreed work; whatever the job holds itself comes on top. */
-function billedWork(job: Job, quote?: Doc): Pick<Doc, 'items' | 'gst' | 'bundle' | 'scope'> {
-  const extras = (job.lineItems ?? []).map(billedLine);
-  if (quote?.items?.length) {
-    return {
-      items: [...structuredClone(quote.items), ...extras.filter((line) => line.desc.trim())],
-      gst: quote.gst || '0',
-      bundle: Boolean(quote.bundle),
-      scope: quote.scope ?? '',
-    };
-  }
-  const price = toNumber(job.price);
-  const work = { desc: job.type || 'Work completed', qty: '1', price, unit: 'item' };
-  return {
-    items: price > 0 ? [work, ...extras] : extras,
-    gst: BIZ.gstRegistered ? '10' : '0',
-    bundle: false,
-    scope: '',
-  };
-}
-
-function billedLine({ desc, qty, price, unit, _crew = '', _by = '' }: LineItem): LineItem {
-  return {
-    desc: String(desc ?? ''),
-    qty: String(qty || 1),
-    price: toNumber(price),
-    unit: unit || 'item',
-    _crew,
-    _by,
-  };
-}
-
-export function invoiceOfJob(jobId: string): Doc | undefined {
-  return lists.docs.find((doc) => doc.type === 'invoice' && doc.jobId === jobId);
-}
 
 /** A job has been marked done: offers its invoice, unless a voice dialogue does that itself. */
 export function checkAutoInvoice(job: Job): void {
@@ -120,7 +52,7 @@ export function offerInvoice(job: Job): boolean {
   const invoice = buildInvoiceFromJob(job);
   if (!invoice) return false;
   _autoInvDoc = invoice;
-  showOffer(invoice, job);
+  showOffer(invoice);
   coachIntercept(
     'auto_invoice',
     'Job done — so the invoice is already built for you, from the quote or the job price. This pops up each time you finish a job: check it over, then send.',
@@ -149,15 +81,14 @@ export function autoInvoiceModal(): TemplateResult {
   });
 }
 
-function showOffer(invoice: Doc, job: Job): void {
-  const customer = lists.custs.find(({ id }) => id === job.customerId);
-  const email = customer?.email || job.custEmail;
+function showOffer(invoice: Doc): void {
+  const email = recipientOf(invoice);
   const manager = railJobForDoc(invoice) && (railCreds()?.name || 'your PM');
   _autoInvHasEmail = Boolean(manager || email);
 
-  const suburb = invoice.siteAddress?.split(',')[0];
+  const street = streetOf(invoice.siteAddress);
   paint('ai-title', 'Job Complete — Invoice Ready');
-  paint('ai-subtitle', [invoice.customerName, suburb].filter(Boolean).join(' • '));
+  paint('ai-subtitle', [invoice.customerName, street].filter(Boolean).join(' • '));
   paint('ai-preview', preview(invoice));
   paint('ai-send-btn', _autoInvHasEmail ? 'Send Invoice ➤' : 'Finish & send ➤');
   element('ai-edit-btn').hidden = !_autoInvHasEmail;
@@ -204,10 +135,15 @@ export function autoInvSend(): void {
   });
 }
 
-export function autoInvEdit(): void {
+function autoInvEdit(): void {
   const invoice = _autoInvDoc;
   if (!invoice || !takeOffer(invoice)) return;
-  setTimeout(() => editDoc(invoice.id), NEXT_STEP_DELAY_MS);
+  setTimeout(() => {
+    editDoc(invoice.id);
+    // The editor itself points at a line without a price, which comes first.
+    const isPriced = unpricedCrewLineIdx(invoice.items ?? []) < 0;
+    if (!_autoInvHasEmail && isPriced) flashField('d-cemail');
+  }, NEXT_STEP_DELAY_MS);
 }
 
 /** Stores the invoice of the offer; false when the offer has lapsed. */
@@ -223,10 +159,12 @@ function takeOffer(invoice: Doc): boolean {
   }
   const taken = lists.docs.some(({ number }) => number === invoice.number);
   if (taken) invoice.number = freshDoc('invoice').number;
+  const job = lists.jobs.find(({ id }) => id === invoice.jobId);
+  // A photo may have been uploaded since: only the job has heard of its address.
+  if (job) invoice.photos = structuredClone(job.photos ?? []);
   lists.docs = [...lists.docs, invoice];
   _stampQuoteInvoiced(invoice);
   save(K.docs, lists.docs);
-  const job = lists.jobs.find(({ id }) => id === invoice.jobId);
   if (job) guarded('invoiced job', () => setJobStatus(job, 'invoiced'));
   renderDocs();
   return true;

@@ -2,6 +2,7 @@
 import type { Doc, DocStatus, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { viewJob } from '#features/jobs/job-detail';
+import { viewSourceEmail } from '#features/jobs/source-email';
 import { railCreds, railJobForDoc } from '#features/rail/rail';
 import { scheduleQuoteNow } from '#features/schedule/work-lists';
 import type { Action } from '#ui/action-bar';
@@ -69,10 +70,18 @@ export const DOC_ACTIONS: readonly Action<OpenDoc>[] = [
   { label: 'Preview', icon: 'eye', look: 'side', run: ({ doc }) => previewInApp(doc.id) },
   { label: 'Duplicate', icon: 'copy', look: 'side', run: ({ doc }) => duplicateDoc(doc.id) },
   {
-    label: ({ doc }) => (doc.xeroInvoiceId ? '✓ In Xero' : '↗ Send to Xero'),
+    label: ({ doc }) => (doc.xeroInvoiceId ? 'In Xero' : 'Send to Xero'),
+    icon: ({ doc }) => (doc.xeroInvoiceId ? 'check' : 'outside'),
     look: 'side',
     when: ({ doc }) => doc.type === 'invoice',
     run: ({ doc }) => sendInvoiceToXero(doc.id),
+  },
+  {
+    label: 'Original Email',
+    icon: 'mail',
+    look: 'side',
+    when: ({ doc }) => !!doc.sourceEmail,
+    run: ({ doc }) => viewSourceEmail(doc.id),
   },
   {
     label: 'Edit',
@@ -90,7 +99,7 @@ function isUnpaid({ doc }: OpenDoc): boolean {
 }
 
 function isQuote(doc: Doc, status: DocStatus): boolean {
-  return doc.type === 'quote' && doc.status === status;
+  return doc.type === 'quote' && (doc.status ?? 'draft') === status;
 }
 
 /** A quote that the customer hasn't approved. */

@@ -16,11 +16,11 @@ export const draft = {
    * differs from it was changed by the person, any other may have changed elsewhere since.
    */
   opened: null as Doc | null,
-  /** Counts the openings of the form. */
-  opening: 0,
+  /** This one opening of the form; `savedAs` is the id of the document that it was saved as. */
+  opening: { savedAs: '' },
 };
 
 /** Whether a form that waited for an answer is still there to take it. */
-export function isStillOpen(opening: number): boolean {
+export function isStillOpen(opening: typeof draft.opening): boolean {
   return draft.opening === opening && _screenStack.includes('m-doc');
 }

@@ -19,10 +19,11 @@ import { control, element, html, paint } from '#ui/paint';
 import { openScreen } from '#ui/screens';
 import { setupAutocomplete } from '#ui/type-ahead';
 import { _toggleSaveClientRow } from './doc-customer';
-import { draft } from './doc-draft';
+import { draft, isStillOpen } from './doc-draft';
 import { docFormFields, fillDocForm } from './doc-fields';
 import { emptyLine, flashUnpricedCrewLine, renderLI } from './doc-lines';
 import { renderDocPhotoPreview } from './doc-photos';
+import { findDoc } from './doc-record';
 import { saveAndPreviewDoc, saveDoc } from './doc-save';
 import { resetScopeButton } from './doc-wording';
 
@@ -82,7 +83,10 @@ export function newDoc(
   );
   const customer = !jobId && isFilled ? matchPrefillCustomer(prefill) : null;
   if (customer) showCustomer(customer);
-  if (!jobId && !isFilled) setTimeout(showClientHint, COACH_DELAY_MS);
+  if (!jobId && !isFilled) {
+    const { opening } = draft;
+    setTimeout(() => isStillOpen(opening) && showClientHint(), COACH_DELAY_MS);
+  }
 }
 
 function fieldsOfJob(job: Job): Partial<Doc> {
@@ -124,7 +128,7 @@ export function newVisitQuote(): void {
 }
 
 export function editDoc(docId: string): void {
-  const doc = lists.docs.find(({ id }) => id === docId);
+  const doc = findDoc(docId);
   if (!doc) return;
   const customer = lists.custs.find(({ id }) => id === doc.customerId);
   openForm({ ...doc, phone: doc.phone || customer?.phone }, customer?.address, doc);
@@ -135,14 +139,15 @@ export function editDoc(docId: string): void {
 function openForm(doc: Partial<Doc>, clientAddress = '', saved: Doc | null = null): void {
   Object.assign(draft, {
     editDocId: saved?.id ?? null,
-    lineItems: structuredClone(doc.items ?? []),
+    // A line that came from elsewhere may lack its text.
+    lineItems: (doc.items ?? []).map((line) => ({ ...line, desc: line.desc ?? '' })),
     // The entries are shared: an upload that ends meanwhile reaches both lists.
     _docPhotos: [...(doc.photos ?? [])],
     _docBundle: Boolean(doc.bundle),
     _docScope: doc.scope ?? '',
     _docSourceEmail: doc.sourceEmail ?? '',
     opened: null,
-    opening: draft.opening + 1,
+    opening: { savedAs: '' },
   } satisfies typeof draft);
   fillDocForm(doc);
   fillCustDD('d-cust', doc.customerId);
@@ -204,7 +209,7 @@ export function setBundle(on: boolean): void {
   renderBundleToggle();
 }
 
-export function renderBundleToggle(): void {
+function renderBundleToggle(): void {
   const choice = (on: boolean, label: string) =>
     html`<button
       type="button"

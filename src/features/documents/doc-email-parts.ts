@@ -1,3 +1,4 @@
+import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import { esc } from '#core/text';
 import type { Doc, Photo } from '#core/types';
 import { BIZ } from '#data/business';
@@ -22,9 +23,6 @@ import {
 } from './doc-email-markup';
 import { balanceDue, dollars, dueDay, isPaidInvoice, issueDay } from './doc-figures';
 import { _docLicences } from './doc-record';
-
-/** Payment providers refuse smaller card payments. */
-const LEAST_CARD_PAYMENT = 0.5;
 
 export function letterhead(): string {
   const muted = 'margin:4px 0 0;font-size:13px;color:#3f3310';

@@ -72,7 +72,7 @@ function _docTypeOk(doc: Doc): boolean {
 
 /** In play is Active, finished or dead is Finalised: every document is found under one of them. */
 function _docStateOk(doc: Doc, jobs: ReadonlyMap<string, Job>): boolean {
-  const { type, status = '', invoicedId } = doc;
+  const { type, status = 'draft', invoicedId } = doc;
   switch (filter.docStateF) {
     case 'active':
       return status !== 'cancelled' && (type === 'invoice' ? status !== 'paid' : !invoicedId);

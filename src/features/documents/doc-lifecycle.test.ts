@@ -51,7 +51,7 @@ beforeEach(() => {
   lists.jobs = [];
 });
 
-test('a quote becomes a draft invoice of its own and is tied to it', () => {
+test('a quote becomes one draft invoice of its own and is tied to it', () => {
   toInvoice('d_1');
   const [before, invoice] = lists.docs;
   expect(before).toEqual({ ...quote, invoicedId: invoice.id });
@@ -65,6 +65,10 @@ test('a quote becomes a draft invoice of its own and is tied to it', () => {
   for (const field of ['approvalToken', 'sentAt', 'invoicedId', '_log']) {
     expect(invoice).not.toHaveProperty(field);
   }
+
+  toInvoice('d_1');
+  expect(lists.docs).toHaveLength(2);
+  expect(viewDoc).toHaveBeenLastCalledWith(invoice.id);
 });
 
 test('a copy of a paid invoice owes everything and belongs to no job', () => {

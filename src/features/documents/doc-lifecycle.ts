@@ -12,14 +12,15 @@ import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { generateApprovalToken } from './approvals';
-import { buildInvoiceFromJob, invoiceOfJob, offerInvoice } from './auto-invoice';
+import { offerInvoice } from './auto-invoice';
 import { draft } from './doc-draft';
 import { editDoc, newDoc, setBundle } from './doc-editor';
 import { renderLI } from './doc-lines';
 import { renderDocs } from './doc-list';
-import { _who } from './doc-record';
+import { _who, findDoc } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
+import { buildInvoiceFromJob, invoiceOfJob } from './invoice-from-job';
 import { scheduleFromQuote, scheduleLinkedJob } from './schedule-approved';
 
 /** Left from a job's screen, it has closed by then. */
@@ -58,15 +59,20 @@ const ENGAGEMENT = [
   'visitNotes',
 ] as const satisfies (keyof Doc)[];
 
-export function _clearLifecycle<T extends Doc | null | undefined>(doc: T): T {
+function _clearLifecycle<T extends Doc | null | undefined>(doc: T): T {
   if (doc) for (const field of LIFECYCLE) delete doc[field];
   return doc;
 }
 
-/** Turns a quote into a new draft invoice; the quote keeps its status. */
+/** Turns a quote into a new draft invoice, once; the quote keeps its status. */
 export function toInvoice(docId: string): void {
   const quote = findDoc(docId);
   if (!quote) return;
+  const existing = findDoc(quote.invoicedId);
+  if (existing) {
+    viewDoc(existing.id);
+    return;
+  }
   const invoice: Doc = { ..._clearLifecycle(structuredClone(quote)), ...freshDoc('invoice') };
   delete invoice.invoicedId;
   lists.docs = [...withRecord(lists.docs, { ...quote, invoicedId: invoice.id }), invoice];
@@ -160,8 +166,4 @@ function writeInvoice(job: Job): void {
   control('d-gst').value = built.gst ?? '0';
   setBundle(Boolean(built.bundle));
   renderLI();
-}
-
-function findDoc(docId: string): Doc | undefined {
-  return lists.docs.find(({ id }) => id === docId);
 }

@@ -129,13 +129,13 @@ function lineTemplate(line: LineItem, index: number): TemplateResult {
   </div>`;
 }
 
-export function addLI(): void {
+function addLI(): void {
   draft.lineItems.push(emptyLine());
   renderLI();
   element(`d-line-desc-${draft.lineItems.length - 1}`).focus();
 }
 
-export function rmLI(index: number): void {
+function rmLI(index: number): void {
   if (draft.lineItems.length < 2) return;
   draft.lineItems.splice(index, 1);
   renderLI();

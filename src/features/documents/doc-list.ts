@@ -25,6 +25,7 @@ import {
   urgentDocs,
 } from './doc-filter';
 import { refreshDoc, viewDoc } from './doc-viewer';
+import { refreshVisit } from './visit-viewer';
 
 const URGENT_CHIPS: readonly [UrgentChip, string, id: string][] = [
   ['needs-sched', '📅 Needs Scheduling', 'chip-sched'],
@@ -51,7 +52,7 @@ export function docsTab(): TemplateResult {
   return html`
     <div class="section-head">
       <h1>Quotes &amp; Invoices</h1>
-      <button type="button" class="btn small gold" @click=${() => newDoc('quote')}>+ New</button>
+      <button type="button" class="btn small" @click=${() => newDoc('quote')}>+ New</button>
     </div>
     <dl class="doc-figures">
       <div>
@@ -78,9 +79,10 @@ function chip([value, label, id]: readonly [DocChip, string, string]): TemplateR
   </button>`;
 }
 
-/** Repaints the whole tab and the open document. Called by everyone who changes a document. */
+/** Repaints the whole tab and an open document or site visit. Called by everyone who changes a document. */
 export function renderDocs(): void {
   refreshDoc();
+  refreshVisit();
   paintFigures();
   fdocsPaint();
   const docs = listedDocs();
@@ -96,7 +98,7 @@ export function fdocs(chip: DocChip): void {
 }
 
 /** Lights the chosen chips and dims the states that don't fit the type. */
-export function fdocsPaint(): void {
+function fdocsPaint(): void {
   const { docUrgent, docTypeF, docStateF } = filter;
   const lit: DocChip[] = docUrgent ? [docUrgent] : [docTypeF, docStateF];
   for (const [value, , id] of [...URGENT_CHIPS, ...TYPE_CHIPS, ...STATE_CHIPS]) {
@@ -109,7 +111,7 @@ export function fdocsPaint(): void {
 }
 
 /** The urgent chips are there only while work waits behind them. */
-export function paintUrgentChips(): void {
+function paintUrgentChips(): void {
   const waiting = URGENT_CHIPS.filter(([value, , id]) => {
     const some = urgentDocs(value).length > 0;
     element(id).hidden = !some;
@@ -146,7 +148,7 @@ function paintList(docs: readonly Doc[]): void {
 }
 
 function docCard(doc: Doc, today: string): TemplateResult {
-  const { id, number, type, status, siteAddress, description, date } = doc;
+  const { id, number, type, status = 'draft', siteAddress, description, date } = doc;
   const isWaiting = type === 'quote' && status === 'sent';
   return html`<button
     type="button"

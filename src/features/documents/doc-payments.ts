@@ -16,7 +16,7 @@ import { modal } from '#ui/parts';
 import { closeM, closeScreen, openM } from '#ui/screens';
 import { balanceDue, dollars } from './doc-figures';
 import { renderDocs } from './doc-list';
-import { _who } from './doc-record';
+import { _who, findDoc } from './doc-record';
 
 /** The invoice whose Record Payment dialog is open. */
 let _recpayDocId: string | null = null;
@@ -127,12 +127,12 @@ export function openRecordPayment(docId: string): void {
   openM('m-recpay');
 }
 
-export function recpayFull(): void {
+function recpayFull(): void {
   const doc = findDoc(_recpayDocId);
   if (doc) control('rp-amount').value = balanceDue(doc, docTotal(doc)).toFixed(2);
 }
 
-export function recpaySubmit(): void {
+function recpaySubmit(): void {
   if (!_recpayDocId) return;
   if (!recordPayment(_recpayDocId, control('rp-amount').value, control('rp-method').value)) {
     flashField('rp-amount');
@@ -155,8 +155,4 @@ export function setAutoReminders(on: boolean): void {
   if (box instanceof HTMLInputElement) box.checked = on;
   renderDocs();
   toast(on ? 'Auto reminders on ✓' : 'Auto reminders off');
-}
-
-function findDoc(docId: string | null): Doc | undefined {
-  return lists.docs.find(({ id }) => id === docId);
 }

@@ -89,9 +89,12 @@ function breakWord(pdf: jsPDF, word: string, width: number): string[] {
 }
 
 /** In mm, at the font that is set. */
-function widthOf(pdf: jsPDF, text: string): number {
+export function widthOf(pdf: jsPDF, text: string): number {
   const brush = BEYOND_FONTS.test(text) ? brushOf(pdf) : null;
-  return brush ? brush.measureText(text).width / PIXELS : pdf.getTextWidth(standardOnly(text));
+  if (brush) return brush.measureText(text).width / PIXELS;
+  // Texts are drawn without kerning, and the widths that jsPDF knows are about 1% short.
+  const units = 1.01 * pdf.getStringUnitWidth(standardOnly(text), { doKerning: false });
+  return units * pdf.getFontSize() * MM_PER_POINT;
 }
 
 function standardOnly(text: string): string {

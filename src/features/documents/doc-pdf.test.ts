@@ -103,6 +103,16 @@ test('text keeps its signs, and one that no font has spoils nothing around it', 
   expect(texts).toContain('For Jo ?');
 });
 
+test('a logo is drawn in its own proportions', () => {
+  // Four pixels side by side.
+  BIZ.logo =
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAQAAAABCAMAAADO4v//AAAAA1BMVEUAAACnej3aAAAAC0lEQVQI12NgAAIAAAUAAeImBZsAAAAASUVORK5CYII=';
+  const { pages } = buildPDF(invoice).internal as unknown as { pages: string[][] };
+  const [width, , , height] = pages[1].find((operator) => operator.endsWith(' cm'))!.split(' ');
+  expect((Number(width) * 25.4) / 72).toBeCloseTo(24);
+  expect((Number(height) * 25.4) / 72).toBeCloseTo(6);
+});
+
 test('a logo that cannot be read and a failing link leave the rest of the document', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   BIZ.logo = 'data:image/png;base64,iVBORw0KGgoAAAANSUhEUg==';

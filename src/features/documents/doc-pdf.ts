@@ -30,8 +30,11 @@ import {
   type Sheet,
 } from './doc-pdf-page';
 import { deposit, howToPay, paymentsReceived } from './doc-pdf-payment';
-import { _pdfWrap, MM_PER_POINT, write, type Look } from './doc-pdf-text';
+import { _pdfWrap, MM_PER_POINT, widthOf, write, type Look } from './doc-pdf-text';
 import { _docLicences } from './doc-record';
+
+/** The square that the logo has at the top left, in mm. */
+const LOGO_SIZE = 24;
 
 /** The quote or invoice that the customer gets, as an A4 file. */
 export function buildPDF(doc: Doc): jsPDF {
@@ -80,9 +83,7 @@ function footer(sheet: Sheet, doc: Doc): void {
 function letterhead(sheet: Sheet): void {
   const { pdf } = sheet;
   // Anything but a data address would be fetched, with the page standing still meanwhile.
-  if (BIZ.logo?.startsWith('data:')) {
-    guarded('logo', () => pdf.addImage(BIZ.logo, LEFT, 15, 24, 24, undefined, 'FAST'));
-  }
+  if (BIZ.logo?.startsWith('data:')) guarded('logo', () => logo(pdf, BIZ.logo));
   const row = (text: string, y: number, look: Partial<Look> = {}): void =>
     write(pdf, text, RIGHT, y, {
       size: 8.5,
@@ -102,6 +103,13 @@ function letterhead(sheet: Sheet): void {
   sheet.y = 45 + 4.5 * licences.length;
 }
 
+/** As large as its place allows, in its own proportions. */
+function logo(pdf: jsPDF, image: string): void {
+  const { width, height } = pdf.getImageProperties(image);
+  const scale = LOGO_SIZE / Math.max(width, height);
+  pdf.addImage(image, LEFT, 15, width * scale, height * scale, undefined, 'FAST');
+}
+
 /** Drawn first, so that everything else stands over it. */
 function paidWatermark(pdf: jsPDF): void {
   pdf.saveGraphicsState();
@@ -112,7 +120,7 @@ function paidWatermark(pdf: jsPDF): void {
     .setTextColor(...PAID_GREEN);
   // A text turns round the left end of its baseline: from the middle of the page half its width
   // back and half the height of its capitals down, along the diagonal.
-  const back = (pdf.getTextWidth('PAID') / 2) * Math.SQRT1_2;
+  const back = (widthOf(pdf, 'PAID') / 2) * Math.SQRT1_2;
   const down = ((0.718 * 90 * MM_PER_POINT) / 2) * Math.SQRT1_2;
   pdf.text('PAID', 105 - back + down, 148.5 + back + down, { angle: 45 });
   pdf.restoreGraphicsState();

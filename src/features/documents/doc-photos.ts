@@ -3,40 +3,34 @@ import { guarded } from '#core/guard';
 import type { Photo, PhotoLabel } from '#core/types';
 import { lists } from '#data/lists';
 import { K, save } from '#data/store';
-import { showPhotoPicker } from '#features/photos/photo-picker';
+import { photoButtons } from '#features/photos/photo-picker';
 import { _pqDel, _pqHydrate, addPickedPhotos } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
 import { renderWeek } from '#features/schedule/schedule';
-import { ICO } from '#ui/icons';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
-import { _screenStack } from '#ui/screens';
 import { draft } from './doc-draft';
 import { renderDocs } from './doc-list';
-import { viewVisit, visit } from './visit-viewer';
+import { findDoc } from './doc-record';
 
 const FOLDER = 'doc_photos';
-const LABELS = { before: 'Before', after: 'After', general: 'General' } as const;
 
 /** The photo part of the document form. */
 export function docPhotosBlock(): TemplateResult {
   return html`<div class="section-head"><h2>Job Photos</h2></div>
-    <div class="doc-buttons">
-      ${Object.entries(LABELS).map(
-        ([label, name]) =>
-          html`<button
-            type="button"
-            class="btn small"
-            @click=${() => showPhotoPicker(label as PhotoLabel, 'doc')}
-          >
-            ${ICO.camera}${name}
-          </button>`,
-      )}
-    </div>
+    ${photoButtons('doc')}
     <div id="d-photos"></div>`;
 }
 
+/** Adds pictures to the form; those still being read when it is saved join the saved document. */
 export function addDocPhoto(input: HTMLInputElement, label: PhotoLabel): void {
-  void addPickedPhotos(input, label, FOLDER, draft._docPhotos, renderDocPhotoPreview);
+  const { opening, _docPhotos } = draft;
+  void addPickedPhotos(
+    input,
+    label,
+    FOLDER,
+    () => (opening.savedAs ? photosOf(opening.savedAs) : _docPhotos),
+    () => (opening.savedAs ? photosChanged() : renderDocPhotoPreview()),
+  );
 }
 
 export function renderDocPhotoPreview(): void {
@@ -57,24 +51,18 @@ export function addVisitDetailPhoto(
   label: PhotoLabel,
   docId: string,
 ): void {
-  const find = () => lists.docs.find(({ id }) => id === docId);
-  if (!find()) return;
-  // A pull may put another record in its place while a picture is being read.
-  const photos = () => {
-    const doc = find();
-    return doc ? (doc.photos ??= []) : [];
-  };
-  void addPickedPhotos(input, label, FOLDER, photos, () => {
-    save(K.docs, lists.docs);
-    guarded('documents', renderDocs);
-    guarded('schedule', renderWeek);
-    if (visit._viewVisitId === docId && _screenStack.includes('m-visitd')) redrawVisit(docId);
-  });
+  if (!findDoc(docId)) return;
+  void addPickedPhotos(input, label, FOLDER, () => photosOf(docId), photosChanged);
 }
 
-function redrawVisit(docId: string): void {
-  const body = element('m-visitd').querySelector('.fs-body');
-  const scrollTop = body?.scrollTop ?? 0;
-  viewVisit(docId);
-  if (body) body.scrollTop = scrollTop;
+/** Asked for with every picture: a pull may put another record in its place in the meantime. */
+function photosOf(docId: string): Photo[] {
+  const doc = findDoc(docId);
+  return doc ? (doc.photos ??= []) : [];
+}
+
+function photosChanged(): void {
+  save(K.docs, lists.docs);
+  guarded('documents', renderDocs);
+  guarded('schedule', renderWeek);
 }

@@ -147,7 +147,7 @@ function emailFrame(email: string): TemplateResult {
 }
 
 /** Leaves the screens that lie over the editor and shows the field that is missing. */
-export function addEmailToDoc(docId: string): void {
+function addEmailToDoc(docId: string): void {
   closeScreen('m-pdfprev');
   closeScreen('m-docd');
   editDoc(docId);

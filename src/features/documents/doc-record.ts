@@ -8,9 +8,14 @@ import { lists } from '#data/lists';
 import { sbUser } from '#data/session';
 import { K, save } from '#data/store';
 import { crewSyncJobById } from '#features/crew/crew';
+import { renderJobs } from '#features/jobs/job-list';
 import { advanceSeries } from '#features/jobs/job-series';
 import { licLabelFor } from '#features/settings/licences';
 import { byName } from '#features/team/team';
+
+export function findDoc(docId: string | null | undefined): Doc | undefined {
+  return lists.docs.find(({ id }) => id === docId);
+}
 
 /** The digits of the next free document number: 'QT' or 'INV' stands in front of them. */
 export function counter(prefix: string): string {
@@ -62,6 +67,7 @@ export function markLinkedJobInvoiced(doc: Doc): boolean {
   if (isProgressPayment(job, doc)) return false;
   lists.jobs = withRecord(lists.jobs, { ...job, status: 'invoiced' });
   save(K.jobs, lists.jobs);
+  guarded('jobs', renderJobs);
   guarded('next job of the series', () => advanceSeries(job.id));
   guarded('job to its crew member', () => crewSyncJobById(job.id));
   return true;

@@ -12,9 +12,9 @@ import { crewSyncJobById } from '#features/crew/crew';
 import { advanceSeries } from '#features/jobs/job-series';
 import { updateNotif } from '#features/notices/bell';
 import { renderWeek } from '#features/schedule/schedule';
-import { invoiceOfJob } from './auto-invoice';
 import { renderDocs } from './doc-list';
 import { _docCreatedTs, counter, isProgressPayment } from './doc-record';
+import { invoiceOfJob } from './invoice-from-job';
 
 /** Ties approved quotes to the invoice that their job has. */
 export function backfillQuoteInvoiceLinks(): void {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job, LineItem } from '#core/types';
 import { lists } from '#data/lists';
 import { save } from '#data/store';
+import { _pqDel } from '#features/photos/photo-queue';
 import { ask } from '#ui/dialogs';
 import { draft } from './doc-draft';
 import { docFormFields } from './doc-fields';
@@ -20,6 +21,7 @@ vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
 vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
 vi.mock('#features/customers/customer-list', () => ({ renderClients: vi.fn() }));
+vi.mock('#features/photos/photo-queue', () => ({ _pqDel: vi.fn() }));
 vi.mock('#features/schedule/schedule', () => ({ renderWeek: vi.fn() }));
 vi.mock('#features/jobs/job-status', () => ({
   setJobStatus: (job: Job, status: Job['status']) => {
@@ -100,9 +102,9 @@ test.each<{
     saved: { status: 'paid', amountPaid: 100, payments: [{ amount: 70, method: 'other' }] },
   },
   {
-    what: 'Paid with all of the money',
-    form: { status: 'paid', amountPaid: 100 },
-    saved: { status: 'paid', amountPaid: 100 },
+    what: 'all of the money',
+    form: { amountPaid: 100 },
+    saved: { status: 'paid', amountPaid: 100, paidAt: expect.any(String) },
   },
   {
     what: 'Sent while the customer paid',
@@ -112,9 +114,34 @@ test.each<{
   },
   {
     what: 'less than was thought',
-    opened: { status: 'paid', amountPaid: 100 },
+    opened: { status: 'paid', amountPaid: 100, payments: [{ amount: 100, date: '2026-02-04' }] },
     form: { amountPaid: 40 },
-    saved: { status: 'sent', amountPaid: 40 },
+    saved: { status: 'sent', amountPaid: 40, payments: [{ amount: 100 }, { amount: -60 }] },
+  },
+  {
+    what: 'Sent after it was marked paid by mistake',
+    opened: {
+      status: 'paid',
+      amountPaid: 100,
+      payments: [
+        { amount: 30, date: '2026-02-04' },
+        { amount: 70, date: '2026-02-05' },
+      ],
+    },
+    form: { status: 'sent' },
+    saved: { status: 'sent', amountPaid: 30, payments: [{}, {}, { amount: -70 }] },
+  },
+  {
+    what: 'work that came on top after it was paid',
+    opened: { status: 'paid', amountPaid: 100 },
+    form: { items: [labour, tiles] },
+    saved: { status: 'sent', amountPaid: 100 },
+  },
+  {
+    what: 'another type',
+    opened: { status: 'paid', amountPaid: 100 },
+    form: { type: 'quote' },
+    saved: { status: 'draft', amountPaid: 0 },
   },
   {
     what: 'a note on an invoice that an older version marked paid',
@@ -131,6 +158,7 @@ test.each<{ job: Job['status']; from: Doc['status']; to: Doc['status']; next: Jo
   { job: 'confirmed', from: 'draft', to: 'draft', next: 'confirmed' },
   { job: 'confirmed', from: 'draft', to: 'sent', next: 'invoiced' },
   { job: 'done', from: 'draft', to: 'paid', next: 'paid' },
+  { job: 'paid', from: 'paid', to: 'sent', next: 'invoiced' },
   // Opened again after the invoice went out.
   { job: 'confirmed', from: 'sent', to: 'sent', next: 'confirmed' },
 ])('saving an invoice $from as $to takes its $job job to $next', ({ job, from, to, next }) => {
@@ -139,10 +167,22 @@ test.each<{ job: Job['status']; from: Doc['status']; to: Doc['status']; next: Jo
   expect(lists.jobs[0].status).toBe(next);
 });
 
+test('a photo that was taken off gives up its bytes with the save', () => {
+  edit(invoice, { photos: [] });
+  expect(lists.docs[0].photos).toEqual([]);
+  expect(_pqDel).toHaveBeenCalledExactlyOnceWith('p_1');
+});
+
 test('a new quote gets its number, its link and half of its total as deposit', () => {
   const items = [{ ...labour, price: '1000' }];
-  const quote = edit(null, { items, gst: '10', depositRequired: true, date: '2026-02-03' });
+  const quote = edit(null, {
+    items: [...items, { desc: '', qty: '1', price: '' }],
+    gst: '10',
+    depositRequired: true,
+    date: '2026-02-03',
+  });
   expect(quote).toMatchObject({
+    items,
     number: 'QT-001',
     status: 'draft',
     dueDate: '2026-02-10',

@@ -8,17 +8,21 @@ import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
 import { byLineHTML } from '#features/team/team';
 import { actionBar } from '#ui/action-bar';
+import { toast } from '#ui/message-bar';
 import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
-import { _screenStack, openScreen } from '#ui/screens';
+import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { buildActivityLog } from './activity-log';
 import { DOC_ACTIONS } from './doc-actions';
 import { balanceDue, dollars } from './doc-figures';
 import { docPaper } from './doc-paper';
+import { findDoc } from './doc-record';
+
+const SCREEN = 'm-docd';
 
 export function docViewerScreen(): TemplateResult {
   return screen({
-    id: 'm-docd',
+    id: SCREEN,
     title: '',
     titleId: 'docd-title',
     body: html`<div id="docd-body"></div>`,
@@ -30,17 +34,23 @@ export function docViewerScreen(): TemplateResult {
 let shownDocId = '';
 
 export function viewDoc(docId: string): void {
-  const doc = lists.docs.find(({ id }) => id === docId);
+  const doc = findDoc(docId);
   if (!doc) return;
   shownDocId = docId;
   drawDoc(doc);
-  openScreen('m-docd');
+  openScreen(SCREEN);
 }
 
 /** Keeps an open viewer in step: a document is also sent, approved and paid while it's on show. */
 export function refreshDoc(): void {
-  const doc = lists.docs.find(({ id }) => id === shownDocId);
-  if (doc && _screenStack.includes('m-docd')) drawDoc(doc);
+  if (!_screenStack.includes(SCREEN)) return;
+  const doc = findDoc(shownDocId);
+  if (doc) {
+    drawDoc(doc);
+    return;
+  }
+  closeScreen(SCREEN);
+  toast('This document has been deleted');
 }
 
 function drawDoc(doc: Doc): void {

@@ -102,7 +102,7 @@ async function askAi(prompt: string, maxTokens: number): Promise<Answer> {
     if (!text) throw new Error('Empty response');
     return { text };
   } catch (failure) {
-    const reason = failure instanceof Error ? failure.message : '';
+    const reason = failure instanceof Error ? failure.message.replace(/\.$/, '') : '';
     return { failure: reason && `: ${reason}` };
   }
 }

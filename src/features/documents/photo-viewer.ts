@@ -82,7 +82,7 @@ function draw(): void {
 }
 
 /** One photo on or back; after the last comes the first. */
-export function photoStep(direction: 1 | -1): void {
+function photoStep(direction: 1 | -1): void {
   const { length } = _pv.list;
   if (!length) return;
   _pv.idx = (_pv.idx + direction + length) % length;

@@ -83,7 +83,7 @@ function write(expression: string): void {
   updateCalcDisplay();
 }
 
-export function updateCalcDisplay(): void {
+function updateCalcDisplay(): void {
   const value = safeCalc(_calcExpr);
   paint('calc-expression', _calcExpr || '0');
   paint('calc-preview', value === null || String(value) === _calcExpr ? '' : `= ${value}`);
@@ -112,14 +112,22 @@ export function calcPercent(): void {
   const [, before, operator, typed] = /^(.+)([-+*/])([\d.]+)$/.exec(_calcExpr) ?? [];
   if (!operator) {
     const number = parseFloat(_calcExpr);
-    if (!Number.isNaN(number)) write(String(number / 100));
+    if (!Number.isNaN(number)) write(hundredth(number));
+    return;
+  }
+  const percent = Number(typed);
+  if ('*/'.includes(operator)) {
+    if (!Number.isNaN(percent)) write(before + operator + hundredth(percent));
     return;
   }
   // A markup or discount is a part of what stands before it.
-  const whole = '+-'.includes(operator) ? safeCalc(before) : 1;
-  const share = (whole ?? NaN) * (Number(typed) / 100);
-  if (Number.isNaN(share)) return;
-  write(before + operator + ('+-'.includes(operator) ? toCents(share) : share));
+  const share = (safeCalc(before) ?? NaN) * percent;
+  if (!Number.isNaN(share)) write(before + operator + toCents(share / 100));
+}
+
+/** 1.1 as 0.011, where plain division shows 0.011000000000000001. */
+function hundredth(number: number): string {
+  return String(Number((number / 100).toPrecision(12)));
 }
 
 export function calcEval(): void {

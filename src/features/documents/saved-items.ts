@@ -21,30 +21,43 @@ let _prodsManage = false;
 let edited: SavedItem | null = null;
 
 export function savedItemsScreen(): TemplateResult {
+  const onSubmit = (event: Event) => {
+    event.preventDefault();
+    saveProd();
+  };
   return screen({
     id: 'm-prods',
     title: 'Saved Items',
     body: html`
       <div id="prod-list"></div>
       <div class="section-head" id="p-form"><h2>ADD / EDIT SAVED ITEM</h2></div>
-      <label class="field">
-        <span class="label">Description</span>
-        <input id="p-desc" autocomplete="off" placeholder="e.g. Labour - per hour" />
-      </label>
-      <div class="field-row">
+      <form novalidate @submit=${onSubmit}>
         <label class="field">
-          <span class="label">Unit Price ($)</span>
-          <input id="p-price" type="number" inputmode="decimal" min="0" step="0.01" />
+          <span class="label">Description</span>
+          <input id="p-desc" autocomplete="off" placeholder="e.g. Labour - per hour" />
         </label>
-        <label class="field">
-          <span class="label">Qty (default)</span>
-          <input id="p-qty" type="number" inputmode="decimal" min="0" step="0.5" placeholder="1" />
-        </label>
-      </div>
-      <div class="doc-buttons">
-        <button type="button" class="btn" @click=${saveProd}>Save Item</button>
-        <button type="button" class="btn quiet" @click=${clearProdForm}>Clear</button>
-      </div>
+        <div class="field-row">
+          <label class="field">
+            <span class="label">Unit Price ($)</span>
+            <input id="p-price" type="number" inputmode="decimal" min="0" step="0.01" />
+          </label>
+          <label class="field">
+            <span class="label">Qty (default)</span>
+            <input
+              id="p-qty"
+              type="number"
+              inputmode="decimal"
+              min="0"
+              step="0.5"
+              placeholder="1"
+            />
+          </label>
+        </div>
+        <div class="doc-buttons">
+          <button class="btn">Save Item</button>
+          <button type="button" class="btn quiet" @click=${clearProdForm}>Clear</button>
+        </div>
+      </form>
     `,
     footer: html`<button
       type="button"
@@ -71,7 +84,7 @@ function open(manage: boolean): void {
   openScreen('m-prods');
 }
 
-export function renderProdPickerList(): void {
+function renderProdPickerList(): void {
   paint(
     'prod-list',
     lists.prods.length
@@ -120,7 +133,7 @@ function itemCard({ id, desc, price }: SavedItem): TemplateResult {
 }
 
 /** Adds an item to the open document. The picker stays open for the next one. */
-export function addProdToDoc(id: string): void {
+function addProdToDoc(id: string): void {
   const item = lists.prods.find((candidate) => candidate.id === id);
   if (!item) return;
   const box = control(`prod-qty-${id}`);
@@ -134,7 +147,7 @@ export function addProdToDoc(id: string): void {
   toast(`Added ${qty}× ${item.desc}`);
 }
 
-export function saveProd(): void {
+function saveProd(): void {
   const fields = {
     desc: control('p-desc').value.trim(),
     price: toNumber(control('p-price').value),
@@ -156,7 +169,7 @@ export function saveProd(): void {
   renderProdPickerList();
 }
 
-export function editProd(id: string): void {
+function editProd(id: string): void {
   const item = lists.prods.find((candidate) => candidate.id === id);
   if (!item) return;
   fillForm(item);
@@ -164,7 +177,7 @@ export function editProd(id: string): void {
   control('p-desc').focus({ preventScroll: true });
 }
 
-export function clearProdForm(): void {
+function clearProdForm(): void {
   fillForm(null);
 }
 
@@ -175,7 +188,7 @@ function fillForm(item: SavedItem | null): void {
   control('p-qty').value = item ? String(toNumber(item.qty) || 1) : '';
 }
 
-export function delProd(id: string): void {
+function delProd(id: string): void {
   lists.prods = lists.prods.filter((item) => item.id !== id);
   save(K.prods, lists.prods);
   sbDeleteRecord(K.prods, id);

@@ -1,12 +1,13 @@
 /** From an approved quote to a booked job: the job form, opened straight on its slot picker. */
+import { todayStr } from '#core/days';
 import type { Doc } from '#core/types';
 import { lists } from '#data/lists';
 import { editJob, openJobForm, unlockAllSteps } from '#features/jobs/job-form';
 import { autoOpenJobSlotPicker } from '#features/jobs/job-when';
-import { todayStr } from '#core/days';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
+import { findDoc } from './doc-record';
 
 const VIEWER_CLOSED_MS = 400;
 
@@ -15,7 +16,7 @@ export const scheduling = { _scheduleFromDocId: null as string | null };
 
 /** Opens a new job filled from a quote; the two are tied together when the job is saved. */
 export function scheduleFromQuote(docId: string): void {
-  const quote = lists.docs.find(({ id }) => id === docId);
+  const quote = findDoc(docId);
   if (!quote) return;
   closeScreen('m-docd');
   openJobForm('Schedule Approved Work', {
@@ -55,7 +56,7 @@ function jobNotes({ number, sourceEmail, approvedExternal, visitNotes, notes }: 
  * manager's link to the first.
  */
 export function scheduleLinkedJob(docId: string): void {
-  const quote = lists.docs.find(({ id }) => id === docId);
+  const quote = findDoc(docId);
   const job = lists.jobs.find(({ id }) => id === quote?.jobId);
   if (!job) return;
   closeScreen('m-docd');

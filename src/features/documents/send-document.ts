@@ -7,6 +7,7 @@ import { efFetch } from '#data/backend-client';
 import { BIZ } from '#data/business';
 import { logEvent } from '#data/events';
 import { lists } from '#data/lists';
+import { HUNG_MS } from '#data/pull';
 import { dataOwner } from '#data/session';
 import {
   railCreds,
@@ -33,11 +34,12 @@ import { recipientOf } from './doc-recipient';
 import { unpricedCrewLineIdx } from './doc-record';
 import { logSentEmail } from './sent-log';
 
-/** After a quick answer the second click of a double click is still to come. */
 const SECOND_PRESS_MS = 2000;
 
 /** Documents on their way out: pressing again must not send them twice. */
 const leaving = new Set<string>();
+/** Those that have just left: the second click of a double click may still be to come. */
+const gone = new Set<string>();
 /** Invoices that were turned back for being free. Next time their send is only asked about. */
 const turnedBack = new Set<string>();
 
@@ -89,16 +91,22 @@ function askForPrice(docId: string, line: number, message: string): void {
 }
 
 async function sendOnce(docId: string): Promise<void> {
-  if (leaving.has(docId)) return;
+  if (gone.has(docId)) return;
+  if (leaving.has(docId)) {
+    toast('Sending...');
+    return;
+  }
   leaving.add(docId);
-  let issued = false;
   try {
-    issued = await send(docId);
+    if (await send(docId)) {
+      gone.add(docId);
+      setTimeout(() => gone.delete(docId), SECOND_PRESS_MS);
+    }
   } catch (failure) {
     toast(`Error — ${failure instanceof Error ? failure.message : failure}`);
+  } finally {
+    leaving.delete(docId);
   }
-  if (issued) setTimeout(() => leaving.delete(docId), SECOND_PRESS_MS);
-  else leaving.delete(docId);
 }
 
 /** True when the document is out of the owner's hands, or in them to be sent another way. */
@@ -209,7 +217,7 @@ function subjectOf({ type, number, siteAddress, jobId }: Doc): string {
 /** Answers what went wrong; '' when the backend has taken the mail. */
 async function mail(request: object): Promise<'' | 'Send failed' | 'No connection'> {
   try {
-    const response = await efFetch('send-email', request);
+    const response = await efFetch('send-email', request, AbortSignal.timeout(HUNG_MS));
     // The sign-in page of a public network answers everything with success, but not in JSON.
     await response.json();
     return response.ok ? '' : 'Send failed';

@@ -1,6 +1,7 @@
 /** The sheet on which a card payment is taken on the phone itself. */
 import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
@@ -13,8 +14,6 @@ import { _ttpRun, type CardReader, ttpPlugin } from './card-reader';
 import { balanceDue, dollars } from './doc-figures';
 import { renderDocs } from './doc-list';
 import { recordPayment } from './doc-payments';
-
-const LEAST_PAYMENT = 0.5;
 
 /** The invoice that the sheet is open for. */
 let tapDocId = '';
@@ -57,7 +56,7 @@ function openSheet(docId: string): void {
   const charge = chargeable();
   if (!charge) return;
   const { invoice, balance } = charge;
-  if (balance < LEAST_PAYMENT) {
+  if (balance < LEAST_CARD_PAYMENT) {
     toast(balance <= 0 ? 'Already paid in full' : 'Balance too low to tap');
     return;
   }
@@ -100,7 +99,7 @@ export async function tapamtGo(): Promise<void> {
   if (!charge) return;
   const { reader, invoice, balance, account } = charge;
   const amount = toNumber(control('tapamt-amt').value);
-  if (amount < LEAST_PAYMENT) {
+  if (amount < LEAST_CARD_PAYMENT) {
     toast('Amount too low to tap (min $0.50)');
     return;
   }

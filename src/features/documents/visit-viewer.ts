@@ -7,6 +7,7 @@ import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { K, logChanges, save } from '#data/store';
 import { coachAnchor } from '#features/coach/coach-marks';
+import { viewSourceEmail } from '#features/jobs/source-email';
 import { showPhotoPicker } from '#features/photos/photo-picker';
 import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
@@ -16,6 +17,7 @@ import { siteContactHTML } from '#features/schedule/site-contact';
 import { byLineHTML } from '#features/team/team';
 import { renderVisitTodos } from '#features/todos/visit-todos';
 import { type Action, actionBar } from '#ui/action-bar';
+import { detailRow, noteRow, openNoteField } from '#ui/details';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import {
@@ -31,14 +33,17 @@ import { screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { editDoc } from './doc-editor';
 import { renderDocs } from './doc-list';
+import { findDoc } from './doc-record';
 
+const SCREEN = 'm-visitd';
+const NOTE_FIELD = 'visitd-note';
 const COACH_DELAY_MS = 450;
 
 export const visit = {
   /** The quote whose site-visit screen is open. */
   _viewVisitId: null as string | null,
-  /** The site note as it was when its field opened; null while none is being written. */
-  noteBefore: null as string | null,
+  /** The site notes as they were when their field opened; null while nobody writes. */
+  writing: null as string | null,
 };
 
 const VISIT_ACTIONS: readonly Action<Doc>[] = [
@@ -49,17 +54,24 @@ const VISIT_ACTIONS: readonly Action<Doc>[] = [
     id: 'visitd-price-btn',
     run: leaveToEdit,
   },
+  {
+    label: 'Original Request',
+    icon: 'mail',
+    look: 'side',
+    when: ({ sourceEmail }) => !!sourceEmail,
+    run: ({ id }) => viewSourceEmail(id),
+  },
   { label: 'Edit', icon: 'edit', look: 'side', run: leaveToEdit },
 ];
 
 function leaveToEdit({ id }: Doc): void {
-  closeScreen('m-visitd');
+  closeScreen(SCREEN);
   editDoc(id);
 }
 
 export function visitScreen(): TemplateResult {
   return screen({
-    id: 'm-visitd',
+    id: SCREEN,
     title: '',
     titleId: 'visitd-title',
     body: html`<div id="visitd-body"></div>
@@ -69,23 +81,38 @@ export function visitScreen(): TemplateResult {
   });
 }
 
-/** Called again for the visit on the screen, it redraws it where it is. */
 export function viewVisit(docId: string): void {
-  const doc = lists.docs.find(({ id }) => id === docId);
+  const doc = findDoc(docId);
   if (!doc) return;
-  const isOpen = _screenStack.includes('m-visitd') && visit._viewVisitId === docId;
-  if (!isOpen) Object.assign(visit, { _viewVisitId: docId, noteBefore: null });
+  const isOpen = _screenStack.includes(SCREEN) && visit._viewVisitId === docId;
+  // A note that is being written outlives a way back here through another screen.
+  if (!isOpen) Object.assign(visit, { _viewVisitId: docId, writing: null });
+  drawVisit(doc);
+  openScreen(SCREEN);
+  setTimeout(() => guarded('visit hint', explainPricing), COACH_DELAY_MS);
+}
 
+/** Keeps the open screen in step; it stays where it was scrolled to. */
+export function refreshVisit(): void {
+  if (!_screenStack.includes(SCREEN)) return;
+  const doc = findDoc(visit._viewVisitId);
+  if (doc) {
+    drawVisit(doc);
+    return;
+  }
+  closeScreen(SCREEN);
+  toast('This visit has been deleted');
+}
+
+function drawVisit(doc: Doc): void {
   paint('visitd-title', customerOf(doc) || 'Quote visit');
   paint('visitd-body', html`${rows(doc)} ${directions(doc)} ${sitePhotos(doc)}`);
-  guarded('to-dos of the visit', () => renderVisitTodos(docId));
+  guarded('to-dos of the visit', () => renderVisitTodos(doc.id));
   paint('visitd-by', guarded('attribution', () => byLineHTML(doc)) ?? nothing);
-  paint('visitd-foot', actionBar(VISIT_ACTIONS, doc, docId));
+  paint('visitd-foot', actionBar(VISIT_ACTIONS, doc, doc.id));
+  // A button there would leave the note behind, and a phone's keyboard needs the room.
+  element('visitd-foot').parentElement!.hidden = visit.writing !== null;
   void _pqHydrate(element('visitd-body'));
-  if (isOpen) return;
-
-  openScreen('m-visitd');
-  setTimeout(() => guarded('visit hint', explainPricing), COACH_DELAY_MS);
 }
 
 function explainPricing(): void {
@@ -97,22 +124,29 @@ function explainPricing(): void {
 }
 
 function rows(doc: Doc): TemplateResult {
+  const { siteContact, notes } = doc;
   const phone = doc.phone || lists.custs.find(({ id }) => id === doc.customerId)?.phone;
-  const row = (label: string, value: Paintable) =>
-    html`<div>
-      <dt>${label}</dt>
-      <dd>${value}</dd>
-    </div>`;
   return html`<dl class="details">
-    ${row('Status', html`<span class="badge gold">◉ Quote visit</span>`)}
-    ${row('Visit date', fmtDate(doc.visitDate))} ${row('Time', fmtTime(doc.visitTime) || '-')}
-    ${row('Duration', doc.visitDuration || '1 hr')}
-    ${row('Customer', customerOf(doc) || 'Quote visit')} ${row('Address', doc.siteAddress || '-')}
-    ${row('Work requested', asTyped(doc.description || '-'))}
-    ${doc.siteContact ? row('Site Contact', siteContactHTML(doc.siteContact, true)) : nothing}
-    ${phone ? row('Phone', html`<a href="tel:${phone.replace(/\s/g, '')}">${phone}</a>`) : nothing}
-    ${visit.noteBefore === null ? row('Site notes', noteButton(doc)) : noteEditor(doc)}
-    ${doc.notes ? row('Quote notes / terms', asTyped(doc.notes)) : nothing}
+    ${detailRow('Status', html`<span class="badge gold">◉ Quote visit</span>`)}
+    ${detailRow('Visit date', fmtDate(doc.visitDate))}
+    ${detailRow('Time', fmtTime(doc.visitTime) || '-')}
+    ${detailRow('Duration', doc.visitDuration || '1 hr')}
+    ${detailRow('Customer', customerOf(doc) || 'Quote visit')}
+    ${detailRow('Address', doc.siteAddress || '-')}
+    ${detailRow('Work requested', asTyped(doc.description || '-'))}
+    ${detailRow('Site Contact', siteContactHTML(siteContact, true))}
+    ${detailRow('Phone', phone && html`<a href="tel:${phone.replace(/\s/g, '')}">${phone}</a>`)}
+    ${noteRow({
+      fieldId: NOTE_FIELD,
+      label: 'Site notes',
+      invitation: '+ Add site note',
+      note: doc.visitNotes,
+      writing: visit.writing,
+      start: () => startInlineVisitNote(doc),
+      save: () => saveInlineVisitNote(doc.id),
+      cancel: cancelInlineVisitNote,
+    })}
+    ${detailRow('Quote notes / terms', notes && asTyped(notes))}
   </dl>`;
 }
 
@@ -120,58 +154,29 @@ function asTyped(text: string): TemplateResult {
   return html`<span class="as-typed">${text}</span>`;
 }
 
-function noteButton({ id, visitNotes }: Doc): TemplateResult {
-  return html`<button
-    type="button"
-    class="note ${visitNotes ? '' : 'soft'}"
-    @click=${() => startInlineVisitNote(id)}
-  >
-    ${asTyped(visitNotes || '+ Add site note')}
-  </button>`;
+function startInlineVisitNote({ visitNotes = '' }: Doc): void {
+  visit.writing = visitNotes;
+  refreshVisit();
+  openNoteField(NOTE_FIELD);
 }
 
-function noteEditor({ id }: Doc): TemplateResult {
-  return html`<div class="note-editor">
-    <dt><label for="visitd-note">Site notes</label></dt>
-    <dd>
-      <textarea id="visitd-note" .value=${visit.noteBefore ?? ''}></textarea>
-      <button type="button" class="btn small" @click=${() => cancelInlineVisitNote(id)}>
-        Cancel
-      </button>
-      <button type="button" class="btn small gold" @click=${() => saveInlineVisitNote(id)}>
-        Save Note
-      </button>
-    </dd>
-  </div>`;
-}
-
-export function startInlineVisitNote(docId: string): void {
-  const doc = lists.docs.find(({ id }) => id === docId);
-  if (!doc) return;
-  visit.noteBefore = doc.visitNotes ?? '';
-  viewVisit(docId);
-  const field = control('visitd-note');
-  field.focus();
-  field.setSelectionRange(field.value.length, field.value.length);
-}
-
-export function saveInlineVisitNote(docId: string): void {
-  const doc = lists.docs.find(({ id }) => id === docId);
-  if (!doc || visit.noteBefore === null) return;
-  const visitNotes = control('visitd-note').value.trim();
+function saveInlineVisitNote(docId: string): void {
+  const doc = findDoc(docId);
+  if (!doc || visit.writing === null) return;
+  const visitNotes = control(NOTE_FIELD).value.trim();
   // Left as it was, it must not undo what another device has written meanwhile.
-  const edited = editedRecord(lists.docs, doc, { visitNotes: visit.noteBefore }, { visitNotes });
+  const edited = editedRecord(lists.docs, doc, { visitNotes: visit.writing }, { visitNotes });
   lists.docs = withRecord(lists.docs, logChanges(doc, edited, ['visitNotes']));
   save(K.docs, lists.docs);
+  visit.writing = null;
   renderDocs();
   renderWeek();
-  cancelInlineVisitNote(docId);
   toast('Site note saved');
 }
 
-export function cancelInlineVisitNote(docId: string): void {
-  visit.noteBefore = null;
-  viewVisit(docId);
+function cancelInlineVisitNote(): void {
+  visit.writing = null;
+  refreshVisit();
 }
 
 function directions({ siteAddress }: Doc): Paintable {

@@ -11,3 +11,8 @@ export function ensureHandle(): void {
 export function renderInbox(): void {
   notBuilt('renderInbox');
 }
+
+/** Tells the backend from which other addresses the business forwards its mail. */
+export function syncForwarding(): void {
+  notBuilt('syncForwarding');
+}

@@ -9,6 +9,7 @@ import { ask } from '#ui/dialogs';
 import { closeScreen } from '#ui/screens';
 import { jobDraft } from './job-draft';
 import { renderJobs } from './job-list';
+import { findJob } from './job-record';
 
 /** Deletes the job that is open in the form. */
 export async function delJob(): Promise<void> {
@@ -19,7 +20,7 @@ export async function delJob(): Promise<void> {
 
 /** Deletes the job that is open in the form and every later one of its series. */
 export async function delJobSeries(): Promise<void> {
-  const open = lists.jobs.find(({ id }) => id === jobDraft.editJobId);
+  const open = findJob(jobDraft.editJobId);
   if (!open?.seriesId) return;
   const agreed = await ask('Delete this job AND all future jobs in this series?', {
     yes: 'Delete all',

@@ -1,7 +1,105 @@
-import { notBuilt } from '#core/not-built';
-import { editJob } from './job-form';
+/** The screen on which the owner reads one job and takes its next step. */
+import { fmtTime, jobEnd } from '#core/days';
+import { guarded } from '#core/guard';
+import type { Job } from '#core/types';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import { invoiceOfJob } from '#features/documents/invoice-from-job';
+import { photoButtons } from '#features/photos/photo-picker';
+import { _pqHydrate } from '#features/photos/photo-queue';
+import { photoTiles } from '#features/photos/photo-tiles';
+import { jobDays, statusLabel } from '#features/schedule/job-look';
+import { directionsLink } from '#features/schedule/on-my-way';
+import { siteContactHTML } from '#features/schedule/site-contact';
+import { byLineHTML } from '#features/team/team';
+import { actionBar } from '#ui/action-bar';
+import { detailRow } from '#ui/details';
+import { toast } from '#ui/message-bar';
+import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
+import { badgeCls, screen } from '#ui/parts';
+import { _screenStack, closeScreen, openScreen } from '#ui/screens';
+import { JOB_ACTIONS } from './job-detail-actions';
+import { jobNote, notesRow } from './job-detail-note';
+import { findJob } from './job-record';
 
-export function viewJob(id: string): void {
-  notBuilt('viewJob');
-  editJob(id);
+const SCREEN = 'm-jobd';
+
+export const jobDetail = {
+  /** The job that the screen was opened on last. */
+  _viewJobId: null as string | null,
+};
+
+export function jobDetailScreen(): TemplateResult {
+  return screen({
+    id: SCREEN,
+    title: '',
+    titleId: 'jd-title',
+    body: html`<div id="jd-body"></div>`,
+    footer: html`<div id="jd-foot"></div>`,
+  });
+}
+
+export function viewJob(jobId: string): void {
+  const job = findJob(jobId);
+  if (!job) return;
+  const isOpen = jobId === jobDetail._viewJobId && _screenStack.at(-1) === SCREEN;
+  if (!isOpen) jobNote.writing = null;
+  jobDetail._viewJobId = jobId;
+  drawJob(job);
+  if (!isOpen) openScreen(SCREEN);
+}
+
+/** Keeps the open screen in step: crew, customers and other devices change the job meanwhile. */
+export function refreshJob(): void {
+  if (!_screenStack.includes(SCREEN)) return;
+  const job = findJob(jobDetail._viewJobId);
+  if (job) {
+    drawJob(job);
+    return;
+  }
+  closeScreen(SCREEN);
+  toast('This job has been deleted');
+}
+
+function drawJob(job: Job): void {
+  const { id, photos = [] } = job;
+  paint('jd-title', customerOf(job) || 'Customer');
+  paint(
+    'jd-body',
+    html`<dl class="details">${rows(job)}</dl>
+      ${directionsLink(job.address)}
+      <div class="section-head"><h2>Job Photos</h2></div>
+      ${photoButtons('job-detail', id)}
+      ${photos.length ? photoTiles(photos) : html`<p class="soft">No job photos yet</p>`}
+      ${guarded('attribution', () => byLineHTML(job)) ?? nothing}`,
+  );
+  const invoice = invoiceOfJob(id);
+  const quote = lists.docs.find((doc) => doc.type === 'quote' && doc.jobId === id);
+  paint('jd-foot', actionBar(JOB_ACTIONS, { job, invoice, quote }, id));
+  // A button there would leave the note behind, and a phone's keyboard needs the room.
+  element('jd-foot').parentElement!.hidden = jobNote.writing !== null;
+  void _pqHydrate(element('jd-body'));
+}
+
+function rows(job: Job): Paintable[] {
+  const { status, time, duration, type, address, siteContact, customerId } = job;
+  const customer = lists.custs.find(({ id }) => id === customerId);
+  const phone = job.phone || customer?.phone;
+  const email = job.custEmail || customer?.email;
+  const times = [fmtTime(time), fmtTime(jobEnd(job))].filter(Boolean).join(' – ');
+  return [
+    detailRow(
+      'Status',
+      html`<span class="badge ${badgeCls(status)}">${statusLabel(status)}</span>`,
+    ),
+    detailRow('Date', jobDays(job) || '-'),
+    detailRow('Time', times || '-'),
+    detailRow('Duration', duration || '-'),
+    detailRow('Job', html`<span class="as-typed">${type || '-'}</span>`),
+    detailRow('Address', address || '-'),
+    detailRow('Site Contact', siteContactHTML(siteContact, true)),
+    detailRow('Phone', phone && html`<a href="tel:${phone.replace(/\s/g, '')}">${phone}</a>`),
+    detailRow('Email', email && html`<a href="mailto:${email}">${email}</a>`),
+    notesRow(job),
+  ];
 }

@@ -16,5 +16,7 @@ export const jobDraft = {
     fields: {} as Partial<JobFields>,
     lines: [] as LineItem[],
     photos: [] as Photo[],
+    /** Id of the job that this opening of the form was saved as. */
+    savedAs: '',
   },
 };

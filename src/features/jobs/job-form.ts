@@ -3,7 +3,6 @@ import { toNumber } from '#core/numbers';
 import { TRADE_SCOPES } from '#core/tables';
 import type { Job, JobStatus } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
 import { coachMark, coachTeamJobAssignment } from '#features/coach/coach-marks';
 import { jobFormWhoInit } from '#features/crew/crew';
 import { fillCustDD } from '#features/customers/customer-book';
@@ -17,7 +16,7 @@ import { setupAutocomplete } from '#ui/type-ahead';
 import { jobDraft } from './job-draft';
 import { clearLineInputs, renderJobLines } from './job-lines';
 import { loadJobPhotos } from './job-photos';
-import { FORM_STATUSES, JOB_DURATIONS, type JobFields } from './job-record';
+import { findJob, FORM_STATUSES, JOB_DURATIONS, type JobFields } from './job-record';
 import { resetJobWhen } from './job-when';
 
 /** What a new job form may start with: a work order, a voice request. */
@@ -58,7 +57,7 @@ export function newJob(date = '', prefill: JobPrefill = {}): void {
 }
 
 export function editJob(id: string): void {
-  const job = lists.jobs.find((candidate) => candidate.id === id);
+  const job = findJob(id);
   if (!job) return;
   openJobForm('Edit Job', job, job);
   unlockAllSteps();
@@ -87,6 +86,7 @@ export function openJobForm(title: string, shown: Partial<Job>, record: Job | nu
     fields: record ? { ...jobFields(), duration: record.duration, status: record.status } : {},
     lines: record ? [...jobDraft._jobLines] : [],
     photos: record ? [...jobDraft._jobPhotos] : [],
+    savedAs: '',
   };
   setupAutocomplete('j-type', 'j-type-ac', { items: () => TRADE_SCOPES[BIZ.trade] ?? [] });
   openScreen('m-job');

@@ -1,6 +1,7 @@
 import { toNumber } from '#core/numbers';
 import { fmtMoney } from '#core/text';
 import type { LineItem } from '#core/types';
+import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control, html, paint, type TemplateResult } from '#ui/paint';
 import { jobDraft } from './job-draft';
@@ -58,6 +59,7 @@ export function addJobLine(): void {
   const desc = control('j-line-desc').value.trim();
   if (!desc) {
     toast('Line needs a description');
+    flashField('j-line-desc');
     return;
   }
   const qty = toNumber(control('j-line-qty').value);

@@ -26,7 +26,7 @@ const FILTERS = [
     ['invoiced', 'Invoiced'],
     ['cancelled', 'Cancelled'],
     ['finalised', '✓ Finalised'],
-    ['recurring', '🔁 Recurring'],
+    ['recurring', 'Recurring'],
   ],
 ] as const;
 
@@ -39,7 +39,7 @@ export function jobsTab(): TemplateResult {
   return html`
     <div class="section-head">
       <h1>All Jobs</h1>
-      <button type="button" class="btn small gold" @click=${() => newJob()}>+ New</button>
+      <button type="button" class="btn small" @click=${() => newJob()}>+ New</button>
     </div>
     <div id="jobs-filters"></div>
     <div id="jobs-list"></div>
@@ -69,7 +69,7 @@ function filterRow(filters: (typeof FILTERS)[number]): TemplateResult {
           aria-pressed=${filter === jobFilter}
           @click=${() => fjobs(filter)}
         >
-          ${label}
+          ${filter === 'recurring' ? ICO.recur : nothing}${label}
         </button>`,
     )}
   </div>`;

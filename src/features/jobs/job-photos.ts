@@ -8,25 +8,37 @@ import { renderWeek } from '#features/schedule/schedule';
 import { element, paint } from '#ui/paint';
 import { jobDraft } from './job-draft';
 import { renderJobs } from './job-list';
+import { findJob } from './job-record';
 
 const FOLDER = 'job_photos';
 
-/** Adds photos to the job form: the job has them once the form is saved. */
+/** Adds photos to the job form; those still being read when it is saved join the saved job. */
 export function addJobPhoto(input: HTMLInputElement, label: PhotoLabel): void {
-  void addPickedPhotos(input, label, FOLDER, jobDraft._jobPhotos, renderJobPhotoPreview);
+  const { opened, _jobPhotos } = jobDraft;
+  void addPickedPhotos(
+    input,
+    label,
+    FOLDER,
+    () => (opened.savedAs ? photosOf(opened.savedAs) : _jobPhotos),
+    () => (opened.savedAs ? photosChanged() : renderJobPhotoPreview()),
+  );
 }
 
 /** Adds photos to a saved job at once. */
 export function addJobDetailPhoto(input: HTMLInputElement, label: PhotoLabel, jobId: string): void {
-  const photosNow = (): Photo[] => {
-    const job = lists.jobs.find(({ id }) => id === jobId);
-    return job ? (job.photos ??= []) : [];
-  };
-  void addPickedPhotos(input, label, FOLDER, photosNow, () => {
-    save(K.jobs, lists.jobs);
-    guarded('schedule', renderWeek);
-    guarded('jobs', renderJobs);
-  });
+  void addPickedPhotos(input, label, FOLDER, () => photosOf(jobId), photosChanged);
+}
+
+/** Asked for with every picture: a pull may put another record in its place in the meantime. */
+function photosOf(jobId: string): Photo[] {
+  const job = findJob(jobId);
+  return job ? (job.photos ??= []) : [];
+}
+
+function photosChanged(): void {
+  save(K.jobs, lists.jobs);
+  guarded('schedule', renderWeek);
+  guarded('jobs', renderJobs);
 }
 
 export function loadJobPhotos(photos: readonly Photo[]): void {

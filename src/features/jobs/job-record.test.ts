@@ -1,8 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Job } from '#core/types';
 import { lists } from '#data/lists';
 import { jobDraft } from './job-draft';
-import { editedJob, type JobFields, stampDone } from './job-record';
+import { editedJob, type JobFields, stampStatus } from './job-record';
 
 const stored: Job = {
   id: 'j_1',
@@ -36,9 +36,11 @@ beforeEach(() => {
   openForm(stored, shown);
 });
 
+afterEach(() => void vi.useRealTimers());
+
 function openForm(record: Job | null, fields: Partial<JobFields>): void {
   const [lines, photos] = [record?.lineItems ?? [], record?.photos ?? []];
-  jobDraft.opened = { record, fields, lines, photos };
+  jobDraft.opened = { record, fields, lines, photos, savedAs: '' };
   jobDraft._jobLines = structuredClone(lines);
   jobDraft._jobPhotos = [...photos];
 }
@@ -96,15 +98,25 @@ test('a new job has an id of its own and all that the form holds', () => {
 test('a job is stamped the first time it is done, and open-ended work ends then', () => {
   vi.setSystemTime('2026-02-10T02:00:00Z');
   const job: Job = { id: 'j_1', status: 'done', ongoing: true, date: '2026-02-02' };
-  stampDone(job, { ...job, status: 'confirmed' });
+  stampStatus(job, { ...job, status: 'confirmed' });
   expect(job).toMatchObject({ dateTo: '2026-02-10', doneAt: '2026-02-10T02:00:00.000Z' });
 
   const again: Job = { ...job, doneAt: '2026-02-09T00:00:00.000Z' };
-  stampDone(again, { ...again, status: 'confirmed' });
+  stampStatus(again, { ...again, status: 'confirmed' });
   expect(again.doneAt).toBe('2026-02-09T00:00:00.000Z');
 
   const ahead: Job = { id: 'j_2', status: 'done', ongoing: true, date: '2026-02-12' };
-  stampDone(ahead);
+  stampStatus(ahead);
   expect(ahead.dateTo).toBe('2026-02-12');
-  vi.useRealTimers();
+});
+
+test.each<[string, Partial<Job>, string | null]>([
+  ['goes on without an end', { dateTo: '2026-02-10' }, null],
+  ['keeps a last day that is still ahead', { dateTo: '2026-02-11' }, '2026-02-11'],
+  ['keeps its days when they were planned', { dateTo: '2026-02-10', multiDay: true }, '2026-02-10'],
+])('ongoing work that is opened again %s', (_what, fields, dateTo) => {
+  vi.setSystemTime('2026-02-10T02:00:00Z');
+  const job: Job = { id: 'j_1', status: 'confirmed', ongoing: true, date: '2026-02-02', ...fields };
+  stampStatus(job, { ...job, status: 'done' });
+  expect(job.dateTo).toBe(dateTo);
 });

@@ -29,6 +29,10 @@ export const JOB_DURATIONS = [
   '8 hr',
 ] as const;
 
+export function findJob(jobId: string | null | undefined): Job | undefined {
+  return lists.jobs.find(({ id }) => id === jobId);
+}
+
 /** What the controls of the job form hold. */
 export interface JobFields {
   date: string;
@@ -54,7 +58,7 @@ export interface JobFields {
 export function editedJob(fields: JobFields): Job {
   const { opened, _jobLines, _jobPhotos } = jobDraft;
   const record = opened.record ?? { id: freshId('j_', lists.jobs) };
-  const before = lists.jobs.find(({ id }) => id === record.id) ?? opened.record;
+  const before = findJob(record.id) ?? opened.record;
   const job: Job = editedRecord(lists.jobs, record, opened.fields, fields);
   job.lineItems = editedList(job.lineItems ?? [], opened.lines, _jobLines, lineKey);
   job.photos = editedList(job.photos ?? [], opened.photos, _jobPhotos, ({ id }) => id);
@@ -79,13 +83,23 @@ function daysBetween(from: string, to: string): number {
 }
 
 /**
- * Stamps a job that has just become done: when, the first time only, and the last day of work that
- * was open-ended. Every way of completing a job ends here.
+ * What follows from a new status: a job that has just become done notes when, the first time only,
+ * and open-ended work gets its last day. Every change of status by hand ends here.
  */
-export function stampDone(job: Job, before?: Job | null): void {
-  if (job.status !== 'done') return;
+export function stampStatus(job: Job, before?: Job | null): void {
   const today = todayStr();
   // An end before its start would take the job off every day.
-  if (job.ongoing && !job.dateTo) job.dateTo = job.date && job.date > today ? job.date : today;
-  if (before?.status !== 'done') job.doneAt ||= new Date().toISOString();
+  const lastDay = job.date && job.date > today ? job.date : today;
+  if (job.status === 'done') {
+    if (job.ongoing) job.dateTo ||= lastDay;
+    if (before?.status !== 'done') job.doneAt ||= new Date().toISOString();
+  } else if (isReopened(job, before) && job.ongoing && !job.multiDay) {
+    // It goes on after all, and would fall off the Schedule with the day on which it was done.
+    if (job.dateTo && job.dateTo <= lastDay) job.dateTo = null;
+  }
+}
+
+function isReopened({ status }: Job, before?: Job | null): boolean {
+  const wasFinished = before?.status === 'done' || before?.status === 'invoiced';
+  return wasFinished && (status === 'pending' || status === 'confirmed');
 }

@@ -47,7 +47,7 @@ beforeEach(() => {
 
 function openForm(record: Job | null, shown: Partial<JobFields> = {}): void {
   jobDraft.editJobId = record?.id ?? null;
-  jobDraft.opened = { record, fields: shown, lines: [], photos: [] };
+  jobDraft.opened = { record, fields: shown, lines: [], photos: [], savedAs: '' };
 }
 
 test.each<[Partial<JobFields>, string]>([

@@ -21,7 +21,7 @@ import { jobDraft } from './job-draft';
 import { jobFields, unlockAllSteps } from './job-form';
 import { addJobLine } from './job-lines';
 import { renderJobs } from './job-list';
-import { editedJob, stampDone } from './job-record';
+import { editedJob, findJob, stampStatus } from './job-record';
 import { advanceSeries } from './job-series';
 import { autoOpenJobSlotPicker } from './job-when';
 
@@ -60,9 +60,9 @@ export function saveJob(): void {
   }
 
   const { record, photos } = jobDraft.opened;
-  const before = lists.jobs.find(({ id }) => id === record?.id) ?? record;
+  const before = findJob(record?.id) ?? record;
   const job = editedJob(fields);
-  stampDone(job, before);
+  stampStatus(job, before);
   const startsSeries = control('j-recur').checked && !job.seriesId;
   if (startsSeries) startSeries(job);
   logChanges(before, job, LOGGED_FIELDS);
@@ -70,6 +70,7 @@ export function saveJob(): void {
 
   lists.jobs = withRecord(lists.jobs, job);
   save(K.jobs, lists.jobs);
+  jobDraft.opened.savedAs = job.id;
   const linked = linkScheduledQuote(job.id);
   closeScreen('m-job');
 

@@ -80,13 +80,19 @@ test('only a job of the series that still stands blocks the next day', () => {
   expect(lists.jobs[0]?.seriesAdvanced).toBe(true);
 });
 
-test('series that move on at the same moment get jobs of their own', () => {
+test('every device gives the next job the same id, and every series its own', () => {
   vi.useFakeTimers();
-  lists.jobs = [mowing, { ...mowing, id: 'j_2', seriesId: 's_2' }];
-  advanceSeries('j_1');
-  advanceSeries('j_2');
+  const next = (ids: string[]) => {
+    vi.advanceTimersByTime(1000);
+    lists.jobs = ids.map((id) => ({ ...mowing, id, seriesId: `s${id}` }));
+    ids.forEach(advanceSeries);
+    return lists.jobs.slice(ids.length).map(({ id }) => id);
+  };
+  const booked = 'j_1780000000000';
+  expect(next([booked])).toEqual(next([booked]));
+  expect(next([next([booked])[0]!])).not.toEqual(next([booked]));
+  expect(new Set(next([booked, 'j_rail_1', 'j_rail_2'])).size).toBe(3);
   vi.useRealTimers();
-  expect(new Set(lists.jobs.map(({ id }) => id)).size).toBe(4);
 });
 
 test('the next job goes to a crew member only with the whole series and a linked phone', () => {

@@ -6,6 +6,7 @@ import { K, save } from '#data/store';
 import { crewJobPayload, crewSendJob } from '#features/crew/crew';
 import { renderWeek } from '#features/schedule/schedule';
 import { renderJobs } from './job-list';
+import { findJob } from './job-record';
 
 /** A recurring job is a chain of ordinary jobs: completing one makes the next. */
 
@@ -54,7 +55,7 @@ export function nextSeriesDate(day: string, frequency: SeriesFrequency, n = 1): 
  * change of status: it knows by itself when there is nothing to do.
  */
 export function advanceSeries(jobId: string): void {
-  const job = lists.jobs.find(({ id }) => id === jobId);
+  const job = findJob(jobId);
   if (!job?.seriesId || job.seriesAdvanced) return;
   if (job.status !== 'done' && job.status !== 'invoiced') return;
 
@@ -77,7 +78,7 @@ function successor(job: Job, day: string, frequency: SeriesFrequency): Job | nul
   if (taken) return null;
   const next: Job = {
     ...job,
-    id: nextId(),
+    id: nextId(job),
     date,
     dateTo: null,
     status: 'confirmed',
@@ -92,10 +93,13 @@ function successor(job: Job, day: string, frequency: SeriesFrequency): Job | nul
   return next;
 }
 
-/** Several series may move on within one millisecond. */
-function nextId(): string {
-  let time = Date.now();
-  while (lists.jobs.some(({ id }) => id === `j_${time}_n`)) time++;
+/**
+ * The same on every device: the phone on site and the office may complete a job before they hear of
+ * each other, and that makes one next job, not two.
+ */
+function nextId(job: Job): string {
+  let time = Number(/^j_(\d{13})/.exec(job.id)?.[1] ?? Date.now()) + 1;
+  while (findJob(`j_${time}_n`)) time++;
   return `j_${time}_n`;
 }
 

@@ -10,22 +10,18 @@ import { updateNotif } from '#features/notices/bell';
 import { renderWeek } from '#features/schedule/schedule';
 import { timerStopForJob } from '#features/timer/job-timer';
 import { closeScreen } from '#ui/screens';
-import { viewJob } from './job-detail';
 import { renderJobs } from './job-list';
-import { stampDone } from './job-record';
+import { findJob, stampStatus } from './job-record';
 import { advanceSeries } from './job-series';
 
 const INVOICE_DELAY_MS = 400;
 
 /** The status buttons of the job detail. */
 export function quickJobStatus(jobId: string, status: JobStatus): void {
-  const job = lists.jobs.find(({ id }) => id === jobId);
+  const job = findJob(jobId);
   if (!job) return;
   const changed = setJobStatus(job, status);
-  if (status !== 'done' || job.status === 'done') {
-    viewJob(jobId);
-    return;
-  }
+  if (status !== 'done' || job.status === 'done') return;
   // The invoice offer would lie behind the detail.
   closeScreen('m-jobd');
   setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(changed)), INVOICE_DELAY_MS);
@@ -33,7 +29,7 @@ export function quickJobStatus(jobId: string, status: JobStatus): void {
 
 /** Puts a job among the quotes to send and opens its quote; it waits there if that isn't saved. */
 export function quoteFromJob(jobId: string): void {
-  const job = lists.jobs.find(({ id }) => id === jobId);
+  const job = findJob(jobId);
   if (!job) return;
   setJobStatus(job, 'quote-pending');
   newDoc('quote', jobId);
@@ -42,7 +38,7 @@ export function quoteFromJob(jobId: string): void {
 /** Stores a job's new status and tells all who show the job or work on it; answers the new record. */
 export function setJobStatus(job: Job, status: JobStatus): Job {
   const changed: Job = { ...job, status };
-  stampDone(changed, job);
+  stampStatus(changed, job);
   lists.jobs = withRecord(lists.jobs, logEventOn(changed, 'set-status', status));
   save(K.jobs, lists.jobs);
   guarded('next job of the series', () => advanceSeries(job.id));

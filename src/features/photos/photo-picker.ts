@@ -83,10 +83,12 @@ export function pickerChooseGallery(): void {
 
 function openChooser(inputId: string): void {
   closePhotoPicker();
+  // Picking the same picture again would be no change otherwise.
+  control(inputId).value = '';
   control(inputId).click();
 }
 
-/** Hands the chosen files to the place that asked for them; its handler empties the input. */
+/** Hands the chosen files to the place that asked for them. */
 export function handlePickerFile(input: HTMLInputElement): void {
   const { label, context, targetId } = picking;
   switch (context) {

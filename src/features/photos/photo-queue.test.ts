@@ -168,7 +168,7 @@ test.each([
   setUp();
   setDemoMode(true);
   const photos: Photo[] = [];
-  const input = { files: [new File([], 'bytes')], value: 'bytes' };
+  const input = { files: [new File([], 'bytes')] };
   await addPickedPhotos(
     input as unknown as HTMLInputElement,
     'before',

@@ -45,9 +45,8 @@ export async function addPickedPhotos(
   list: PhotoList,
   repaint: () => void,
 ): Promise<void> {
+  // The next pick empties the input while these are still being read.
   const files = [...(input.files ?? [])];
-  // Picking the same picture again would be no change otherwise.
-  input.value = '';
   const add = _isDemoMode ? _photoDirect : _photoQueued;
   for (const file of files) await add(file, label, folder, list, repaint);
 }

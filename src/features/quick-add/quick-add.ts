@@ -1,6 +1,8 @@
 /** The "+ New" menu of the top bar. */
-import { newJob } from '#features/jobs/job-form';
+import { guarded } from '#core/guard';
+import { coachQuickAdd } from '#features/coach/coach-marks';
 import { newDoc, newVisitQuote } from '#features/documents/doc-editor';
+import { newJob } from '#features/jobs/job-form';
 import { ICO, type IconName } from '#ui/icons';
 import { element, html, type TemplateResult } from '#ui/paint';
 
@@ -65,8 +67,9 @@ export function showQuickAdd(): void {
   const menu = element('quick-add');
   menu.hidden = false;
   menu.querySelector<HTMLElement>('button:not([hidden])')?.focus();
+  guarded('quick-add hints', coachQuickAdd);
 }
 
-export function closeQuickAdd(): void {
+function closeQuickAdd(): void {
   element('quick-add').hidden = true;
 }

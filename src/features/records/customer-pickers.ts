@@ -1,7 +1,7 @@
 /** The customer buttons of the job form and of the quote and invoice form. */
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
-import { custsSorted, fillCustDD } from '#features/customers/customer-book';
+import { custsSorted, fillCustDD, jobCounts } from '#features/customers/customer-book';
 import { armClientSavedHook, newClient } from '#features/customers/customer-form';
 import { _toggleSaveClientRow } from '#features/documents/doc-customer';
 import { jobStepCheck } from '#features/jobs/job-form';
@@ -85,9 +85,7 @@ function openClientPicker(form: CustomerForm): void {
 }
 
 export function _rpClientItems(): PickerRow[] {
-  const jobs = new Map<string | null | undefined, number>();
-  for (const { customerId } of lists.jobs) jobs.set(customerId, (jobs.get(customerId) ?? 0) + 1);
-
+  const jobs = jobCounts();
   return custsSorted().map(({ id, name, type, phone, email, address, custTaxNo }) => {
     const count = jobs.get(id) ?? 0;
     const jobCount = count ? `${count} job${count > 1 ? 's' : ''}` : 'No jobs yet';

@@ -1,4 +1,5 @@
 /** How a job's status looks, on the timeline and on its cards. */
+import { fmtDate } from '#core/days';
 import type { Job } from '#core/types';
 
 const LABELS: Record<string, string> = {
@@ -37,4 +38,11 @@ export function statusEdge(status: string | undefined): string {
 /** Ongoing work without an end day that is still under way. */
 export function isOpenEnded({ ongoing, dateTo, status }: Job): boolean {
   return !!ongoing && !dateTo && !['done', 'invoiced', 'finalised'].includes(status ?? '');
+}
+
+/** The days of a job's work, in words; '' without a date. */
+export function jobDays({ date, dateTo, ongoing, multiDay }: Job): string {
+  if (!date) return '';
+  if (ongoing && !dateTo) return `From ${fmtDate(date)} (ongoing)`;
+  return (ongoing || multiDay) && dateTo ? `${fmtDate(date)} – ${fmtDate(dateTo)}` : fmtDate(date);
 }

@@ -6,9 +6,12 @@ import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { editDoc } from '#features/documents/doc-editor';
 import { editJob } from '#features/jobs/job-form';
+import { findJob } from '#features/jobs/job-record';
 import { _openExternal } from '#platform/outside-links';
 import { flashField } from '#ui/flash-field';
+import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
+import { html, nothing, type Paintable } from '#ui/paint';
 
 export interface Recipient {
   num: string;
@@ -24,7 +27,7 @@ export function omwRecipient(record: Job | Doc): Recipient | null {
 }
 
 export function omwSms(jobId: string): void {
-  const job = lists.jobs.find(({ id }) => id === jobId);
+  const job = findJob(jobId);
   if (!job) return;
   const recipient = omwRecipient(job);
   if (recipient) _omwSend(recipient, streetOf(job.address));
@@ -54,7 +57,7 @@ export function _omwSend(recipient: Recipient, street: string): void {
 }
 
 export function navJob(jobId: string): void {
-  const job = lists.jobs.find(({ id }) => id === jobId);
+  const job = findJob(jobId);
   if (!job) return;
   if (job.address) _navTo(job.address);
   else askFor('Add an address to this job to navigate', () => editJob(jobId), 'j-addr');
@@ -77,10 +80,18 @@ export function _navTo(address: string): void {
 }
 
 /** The link to the map service that the device has at hand. */
-export function directionsTo(address: string): string {
+function directionsTo(address: string): string {
   return isApplePhone()
     ? `https://maps.apple.com/?daddr=${encodeURIComponent(address)}`
     : googleMapsTo(address);
+}
+
+/** The button below the details of whatever has a place. */
+export function directionsLink(address: string | undefined): Paintable {
+  if (!address) return nothing;
+  return html`<a class="btn wide" href=${googleMapsTo(address)} target="_blank" rel="noopener">
+    ${ICO.nav} Navigate - Google Maps
+  </a>`;
 }
 
 export function googleMapsTo(address: string): string {

@@ -3,6 +3,7 @@ import { guarded } from '#core/guard';
 import { _sbPulled } from '#data/mode';
 import { renderCrewExpBanner, renderCrewTodayBar } from '#features/crew/crew';
 import { repairSentInvoiceJobStates } from '#features/documents/doc-repairs';
+import { refreshJob } from '#features/jobs/job-detail';
 import { railRenderBanner } from '#features/rail/rail';
 import { renderTodoBadge } from '#features/todos/todo-list';
 import { scheduleNotifSync } from '#services/notifications';
@@ -14,7 +15,7 @@ import { jumpToDate, openSchedDate, scrollToToday } from './timeline-scroll';
 import { renderNeedsInvoicing, renderQuotePending, workSections } from './work-cards';
 import { repairLegacyApprovalPlaceholders } from './work-lists';
 
-export { renderNeedsInvoicing, renderQuotePending };
+export { renderQuotePending };
 
 const SCROLL_DELAY_MS = 60;
 
@@ -26,6 +27,9 @@ export const timeline = {
   /** When a swipe last moved a row: a tap within 400 ms of it is the finger lifting. */
   _tlSwipedAt: 0,
 };
+
+/** The day that the tab shows as today. */
+let paintedDay = '';
 
 /** The fixed part of the Schedule tab. */
 export function scheduleTab(): TemplateResult {
@@ -61,6 +65,7 @@ export function renderWeek(): void {
     repairSentInvoiceJobStates();
   }
   const today = todayStr();
+  paintedDay = today;
   paint('tl-date', `${shortDay(today)} ▾`);
   guarded('crew bar', renderCrewTodayBar);
   guarded('crew expenses', renderCrewExpBanner);
@@ -68,9 +73,15 @@ export function renderWeek(): void {
   placeView();
   renderNeedsInvoicing();
   guarded('quotes to send', renderQuotePending);
+  guarded('open job', refreshJob);
   scheduleNotifSync();
   guarded('work orders', railRenderBanner);
   guarded('to-do badge', renderTodoBadge);
+}
+
+/** The window stays open for days: in the morning, today must not be yesterday. */
+export function renderNewDay(): void {
+  if (paintedDay && paintedDay !== todayStr()) renderWeek();
 }
 
 /** Other repaints leave the view where the user has it. */

@@ -8,6 +8,7 @@ import { isEmployeeDevice } from '#data/roles';
 import { empRender, empSetState } from '#features/crew/crew';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { editJob } from '#features/jobs/job-form';
+import { findJob } from '#features/jobs/job-record';
 import { nextSeriesDate } from '#features/jobs/job-series';
 import { setJobStatus } from '#features/jobs/job-status';
 import { railRenderBanner, railSyncStatuses } from '#features/rail/rail';
@@ -24,7 +25,7 @@ import { toast, toastAction } from '#ui/message-bar';
 import { renderWeek } from './schedule';
 
 const INVOICE_DELAY_MS = 500;
-const CLOSED = ['done', 'invoiced', 'finalised', 'cancelled'];
+const CLOSED = ['done', 'invoiced', 'paid', 'finalised', 'cancelled'];
 
 /** How the message calls the next visit; other frequencies have no word. */
 const FREQUENCY_WORDS: Partial<Record<SeriesFrequency, string>> = {
@@ -43,7 +44,7 @@ export function swipeDone(id: string): void {
     swipeTripDone(id);
     return;
   }
-  const job = lists.jobs.find((candidate) => candidate.id === id);
+  const job = findJob(id);
   if (!job || CLOSED.includes(job.status ?? '')) {
     renderWeek();
     if (job) toast(`Already ${job.status}`);

@@ -13,6 +13,7 @@ import { viewJob } from '#features/jobs/job-detail';
 import { ICO, type IconName } from '#ui/icons';
 import { element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
 import { endDay, scrollToFirstUnfinished, unfinishedPastJobs } from './past-jobs';
+import { jobDays } from './job-look';
 import { jobsOnDate, shortDay, visitQuotesOnDate } from './timeline-days';
 import { goToday } from './timeline-scroll';
 import {
@@ -123,7 +124,7 @@ export function renderQuotePending(): void {
 }
 
 function quotePendingCard(job: Job): TemplateResult {
-  const days = workDays(job);
+  const days = jobDays(job);
   return html`<button type="button" class="card edge purple" @click=${() => viewJob(job.id)}>
     <span class="card-title">${customerOf(job) || '-'}</span>
     <span class="card-line">${job.type || '-'}</span>
@@ -132,12 +133,6 @@ function quotePendingCard(job: Job): TemplateResult {
       ${days ? html`${ICO.cal} ${days}` : nothing} ${place(job.address)}
     </span>
   </button>`;
-}
-
-function workDays({ date, dateTo, ongoing, multiDay }: Job): string {
-  if (!date) return '';
-  if (ongoing && !dateTo) return `From ${fmtDate(date)} (ongoing)`;
-  return (ongoing || multiDay) && dateTo ? `${fmtDate(date)} – ${fmtDate(dateTo)}` : fmtDate(date);
 }
 
 /** One card for each approved quote that still needs a day. */

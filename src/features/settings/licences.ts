@@ -1,7 +1,7 @@
 import type { Licence } from '#core/types';
 
 /** The licensing authorities and what documents call a licence of theirs. */
-const LIC_AUTHORITIES: Record<string, string> = {
+export const LIC_AUTHORITIES: Record<string, string> = {
   QBCC: 'QBCC Licence',
   'NSW Fair Trading': 'NSW Fair Trading Licence',
   VBA: 'VBA Registration',

@@ -1,16 +1,16 @@
-import { fmtDate, fmtTime } from '#core/days';
 import { notBuilt } from '#core/not-built';
 import { docType } from '#features/documents/doc-editor';
 import { _rpSyncBtn } from '#features/records/record-picker';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
-import { control, element, paint } from '#ui/paint';
+import { control, element } from '#ui/paint';
+import { showSlotInputs, slotText, toggleSlotInputs } from './slot-inputs';
 
 /** The quote form's plain inputs hold the site visit, whoever writes them. */
 
 export function openVisitSlotPicker(): void {
   notBuilt('slot picker of the site visit');
-  showVisitInputs(true);
+  showSlotInputs('d-visit', true);
   flashField('d-visit');
 }
 
@@ -23,13 +23,12 @@ export function clearVisitSlot(): void {
 }
 
 export function toggleVisitWhenManual(): void {
-  showVisitInputs(Boolean(element('d-visit-manual').hidden));
+  toggleSlotInputs('d-visit');
 }
 
 export function syncVisitWhenBtn(): void {
   const date = control('d-visit').value;
-  const time = control('d-visit-time').value;
-  const when = date && [fmtDate(date), fmtTime(time)].filter(Boolean).join(' · ');
+  const when = slotText(date, control('d-visit-time').value);
   const hint = date
     ? `${control('d-visit-duration').value || '1 hr'} site visit · tap to move`
     : 'Optional — book a look before you price it';
@@ -46,11 +45,6 @@ export function syncVisitWhenBtn(): void {
 
 /** Collapses the plain inputs and repaints the button; every opener of the form runs it. */
 export function resetVisitWhen(): void {
-  showVisitInputs(false);
+  showSlotInputs('d-visit', false);
   syncVisitWhenBtn();
-}
-
-function showVisitInputs(shown: boolean): void {
-  element('d-visit-manual').hidden = !shown;
-  paint('d-visit-toggle', shown ? 'hide date & time fields' : 'type it in instead');
 }

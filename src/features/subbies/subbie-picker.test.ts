@@ -27,6 +27,8 @@ test('an expense fills what a known payee lacks and never overwrites', () => {
 
   subbieAutoCapture('Harbour Electrical', '99', 'Elsewhere');
   subbieAutoCapture('  ', '99', 'Elsewhere');
+  lists.subbies = [{ id: 'sub_1', name: 'Harbour Electrical' }];
+  subbieAutoCapture('Harbour Electrical', ' ', '');
   expect(save).toHaveBeenCalledTimes(1);
 });
 

@@ -45,17 +45,13 @@ export function subbieNamed(name: string): Subbie | undefined {
 export function subbieAutoCapture(name: string, abn: string, address: string): void {
   if (!name.trim()) return;
   const known = subbieNamed(name);
-  const captured: Subbie = known
-    ? { ...known, abn: known.abn || abn, address: known.address || address }
-    : {
-        id: freshId('sub_', lists.subbies),
-        name: name.trim(),
-        abn: abn.trim(),
-        phone: '',
-        address: address.trim(),
-        note: '',
-      };
-  if (known && captured.abn === known.abn && captured.address === known.address) return;
+  const bringsNew = !known || (!known.abn && abn.trim()) || (!known.address && address.trim());
+  if (!bringsNew) return;
+  const captured: Subbie = {
+    ...(known ?? { id: freshId('sub_', lists.subbies), name: name.trim(), phone: '', note: '' }),
+    abn: known?.abn || abn.trim(),
+    address: known?.address || address.trim(),
+  };
   lists.subbies = withRecord(lists.subbies, captured);
   save(K.subbies, lists.subbies);
 }

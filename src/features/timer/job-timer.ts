@@ -1,4 +1,5 @@
 import { notBuilt } from '#core/not-built';
+import { setSetting } from '#data/settings-store';
 
 export function timerTick(): void {
   notBuilt('timerTick');
@@ -15,4 +16,10 @@ export function checkTimerOverrun(): void {
 export function timerStopForJob(jobId: string): void {
   notBuilt('timerStopForJob');
   void jobId;
+}
+
+/** The switch of the Business settings; a session that runs goes on. */
+export function onTimerEnabledToggle(timerEnabled: boolean): void {
+  setSetting({ timerEnabled });
+  timerTickStart();
 }

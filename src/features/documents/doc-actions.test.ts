@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest';
+import type { Doc, Job } from '#core/types';
+import { railCreds } from '#features/rail/rail';
+import { DOC_ACTIONS } from './doc-actions';
+
+vi.mock('#features/rail/rail', async (original) => ({
+  ...(await original<object>()),
+  railJobForDoc: (doc: Doc) => (doc.jobId === 'j_rail' ? { id: 'j_rail' } : null),
+  railCreds: vi.fn(() => null),
+}));
+
+function buttons(doc: Partial<Doc>, status?: Job['status']): string[] {
+  const job = status && { id: 'j_1', status };
+  const open = { doc: { id: 'd_1', number: '1', type: 'quote', ...doc } as Doc, job };
+  return DOC_ACTIONS.filter(({ when }) => !when || when(open)).map(({ label }) =>
+    typeof label === 'string' ? label : label(open),
+  );
+}
+
+/** What every document offers, by the word on its send button. */
+const ALWAYS = ['Preview', 'Duplicate', 'Edit'];
+
+test.each<[Partial<Doc>, Job['status'] | undefined, string[]]>([
+  [{ status: 'draft' }, undefined, ['Mark Sent', 'Schedule', 'Invoice', 'Email Quote']],
+  [{ status: 'sent' }, undefined, ['Approved', 'Schedule', 'Invoice', 'Email Quote']],
+  [{ status: 'sent' }, 'quote-pending', ['Approved', 'View Job', 'Invoice', 'Email Quote']],
+  [{ status: 'approved' }, undefined, ['Schedule Job', 'Email Quote']],
+  [{ status: 'approved' }, 'quote-pending', ['Schedule Job', 'View Job', 'Email Quote']],
+  [{ status: 'approved' }, 'confirmed', ['View Job', 'Email Quote']],
+  [{ type: 'invoice', status: 'sent' }, 'done', ['Record payment', 'Mark Paid', 'Email Invoice']],
+  [{ type: 'invoice', status: 'paid' }, 'paid', ['Email Invoice']],
+])('%j with a job that is %s', (doc, job, expected) => {
+  const shown = buttons(doc, job);
+  expect(shown.filter((label) => /Xero/.test(label))).toHaveLength(doc.type === 'invoice' ? 1 : 0);
+  expect(shown.filter((label) => !/Xero/.test(label))).toEqual([...expected, ...ALWAYS]);
+});
+
+test('an invoice of a property manager’s job names whom it goes to', () => {
+  const invoice = { type: 'invoice', status: 'paid', jobId: 'j_rail' } as const;
+  expect(buttons(invoice)).toContain('Send Invoice to PM');
+  vi.mocked(railCreds).mockReturnValue({ id: 'r_1', name: 'Ray & Co' });
+  expect(buttons(invoice)).toContain('Send Invoice to Ray & Co');
+  expect(buttons({ ...invoice, type: 'quote' })).toContain('Email Quote');
+});

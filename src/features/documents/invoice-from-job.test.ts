@@ -1,0 +1,61 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Doc, Job } from '#core/types';
+import { BIZ } from '#data/business';
+import { lists } from '#data/lists';
+import { buildInvoiceFromJob } from './invoice-from-job';
+
+const extra = { desc: 'Skip hire', qty: 0, price: '80', fromExpense: 'e_1' };
+const job: Job = { id: 'j_1', status: 'done', customerName: 'Anna', price: '250' };
+const quote: Doc = {
+  id: 'd_1',
+  number: 'QT-001',
+  type: 'quote',
+  status: 'approved',
+  jobId: 'j_1',
+  gst: '10',
+  bundle: true,
+  scope: 'New bathroom',
+  items: [{ desc: 'Tiling', qty: '2', price: '400' }],
+};
+
+beforeEach(() => {
+  BIZ.gstRegistered = false;
+  lists.docs = [];
+});
+
+test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | null; gst?: string }>(
+  [
+    { what: 'its price', lines: ['Work completed 1 × 250'] },
+    {
+      what: 'its price and lines',
+      job: { type: 'Tiling', lineItems: [extra] },
+      lines: ['Tiling 1 × 250', 'Skip hire 1 × 80'],
+    },
+    {
+      what: 'the approved quote and its own lines',
+      job: { lineItems: [extra, { ...extra, desc: ' ' }] },
+      docs: [quote],
+      lines: ['Tiling 2 × 400', 'Skip hire 1 × 80'],
+      gst: '10',
+    },
+    {
+      what: 'its price when the quote is empty',
+      docs: [{ ...quote, items: [] }],
+      lines: ['Work completed 1 × 250'],
+    },
+    { what: 'nothing', job: { price: '' }, lines: null },
+  ],
+)('a job is billed by $what', ({ job: change, docs = [], lines, gst = '0' }) => {
+  lists.docs = docs;
+  const invoice = buildInvoiceFromJob({ ...job, ...change });
+  const shown = invoice?.items?.map(({ desc, qty, price }) => `${desc} ${qty} × ${price}`) ?? null;
+  expect(shown).toEqual(lines);
+  if (invoice) expect(invoice).toMatchObject({ gst, bundle: gst === '10', status: 'draft' });
+});
+
+test('invoices built in one go have ids and numbers of their own', () => {
+  lists.docs = [{ ...quote, number: 'INV-041', id: `d_${Date.now() + 1}` }];
+  const batch = [0, 1, 2].map((place) => buildInvoiceFromJob(job, place)!);
+  expect(batch.map(({ number }) => number)).toEqual(['INV-042', 'INV-043', 'INV-044']);
+  expect(new Set([...lists.docs, ...batch].map(({ id }) => id)).size).toBe(4);
+});

@@ -1,0 +1,105 @@
+/** What the owner can do with a job from its screen, in the order of the buttons. */
+import type { Doc, Job, JobStatus } from '#core/types';
+import { invoiceFromJob } from '#features/documents/doc-lifecycle';
+import { emailWithPDF } from '#features/documents/send-document';
+import type { Action } from '#ui/action-bar';
+import { closeScreen } from '#ui/screens';
+import { delJobSeries } from './job-deletion';
+import { editJob } from './job-form';
+import { quickJobStatus, quoteFromJob } from './job-status';
+import { viewSourceEmail } from './source-email';
+import { unfinished } from './unfinished-jobs';
+
+export interface OpenJob {
+  job: Job;
+  /** The documents that belong to the job, if there are any. */
+  invoice: Doc | undefined;
+  quote: Doc | undefined;
+}
+
+/** The form has opened by then. */
+const DELETE_DELAY_MS = 100;
+
+export const JOB_ACTIONS: readonly Action<OpenJob>[] = [
+  {
+    label: 'Done',
+    icon: 'check',
+    look: 'gold',
+    when: (open) => !is(open, 'done', 'invoiced', 'paid', 'finalised'),
+    run: ({ job }) => quickJobStatus(job.id, 'done'),
+  },
+  {
+    label: 'Re-open',
+    when: (open) => is(open, 'done', 'invoiced'),
+    run: ({ job }) => quickJobStatus(job.id, 'confirmed'),
+  },
+  {
+    label: 'Confirm',
+    when: (open) => is(open, 'pending'),
+    run: ({ job }) => quickJobStatus(job.id, 'confirmed'),
+  },
+  {
+    label: 'Quote',
+    // Also once more, when its quote was left without being saved: the job still waits for it.
+    when: (open) => is(open, 'pending', 'confirmed') || (is(open, 'quote-pending') && !open.quote),
+    run: ({ job }) => {
+      leave();
+      quoteFromJob(job.id);
+    },
+  },
+  {
+    label: 'Invoice',
+    // What a finished job needs next.
+    look: (open) => (is(open, 'done') && !open.invoice ? 'gold' : undefined),
+    run: ({ job }) => invoiceFromJob(job.id),
+  },
+  {
+    label: 'Send Invoice',
+    icon: 'mail',
+    when: ({ invoice }) => !!invoice,
+    run: ({ invoice }) => invoice && emailWithPDF(invoice.id),
+  },
+  {
+    label: 'Send Quote',
+    icon: 'mail',
+    when: ({ quote }) => !!quote,
+    run: ({ quote }) => quote && emailWithPDF(quote.id),
+  },
+  {
+    label: 'Del Series',
+    icon: 'trash',
+    look: 'side',
+    when: ({ job }) => !!job.seriesId,
+    run: ({ job }) => {
+      leave();
+      editJob(job.id);
+      setTimeout(delJobSeries, DELETE_DELAY_MS);
+    },
+  },
+  {
+    label: 'Original Email',
+    icon: 'mail',
+    look: 'side',
+    when: ({ job }) => !!job.sourceEmail,
+    run: ({ job }) => viewSourceEmail(job.id),
+  },
+  {
+    label: 'Edit',
+    icon: 'edit',
+    look: 'side dark',
+    run: ({ job }) => {
+      leave();
+      editJob(job.id);
+    },
+  },
+];
+
+function is({ job }: OpenJob, ...statuses: JobStatus[]): boolean {
+  return statuses.includes(job.status ?? 'pending');
+}
+
+/** The next of several unfinished jobs must not open over the screen that follows. */
+function leave(): void {
+  unfinished._unfinishedQueue = [];
+  closeScreen('m-jobd');
+}

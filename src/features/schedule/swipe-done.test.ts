@@ -1,0 +1,70 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Job, Trip } from '#core/types';
+import { lists } from '#data/lists';
+import { autoKmForJob, isJobKmTicked, kmLogged, swipeTripDone } from '#features/travel/trips';
+import { toast, toastAction } from '#ui/message-bar';
+import { swipeDone } from './swipe-done';
+
+vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
+vi.mock('#features/travel/trips');
+vi.mock('#features/documents/auto-invoice');
+vi.mock('#features/jobs/job-list', () => ({ renderJobs: vi.fn() }));
+vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
+vi.mock('./schedule', () => ({ renderWeek: vi.fn() }));
+
+const weekly: Partial<Job> = { seriesId: 's_1', seriesFreq: '7' };
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  Object.assign(lists, { jobs: [], kms: [], docs: [] });
+});
+
+/** The message that marking the job done ends with, and its button. */
+function messageFor(job: Partial<Job>): string[] {
+  lists.jobs = [{ id: 'j_1', date: '2026-06-23', status: 'confirmed', ...job }];
+  swipeDone('j_1');
+  const [[message, button]] = [
+    ...vi.mocked(toast).mock.calls,
+    ...vi.mocked(toastAction).mock.calls,
+  ];
+  return [message, button].filter((text) => text !== undefined);
+}
+
+test.each<[Partial<Job>, string[]]>([
+  [{}, ['Job done ✓ — nothing to invoice', 'Add price?']],
+  [{ price: '80' }, ['Job done ✓']],
+  [weekly, ['Job done ✓ — next weekly visit 30/06/2026', 'Add price?']],
+  [{ ...weekly, seriesFreq: '28', price: 80 }, ['Job done ✓ — next visit 21/07/2026']],
+  [{ ...weekly, seriesAdvanced: true, price: 80 }, ['Job done ✓']],
+  [{ status: 'cancelled' }, ['Already cancelled']],
+  [{ status: 'paid' }, ['Already paid']],
+])('%j without kilometres: %j', (job, expected) => {
+  expect(messageFor(job)).toEqual(expected);
+});
+
+test.each<[Partial<Job>, Partial<Trip> | null, string[]]>([
+  [{ address: '2 Bay St' }, { km: 12 }, ['Job done ✓ 12 km logged', 'Edit KM']],
+  [{ address: '2 Bay St' }, null, ['Job done ✓', 'Add KM?']],
+  [{ price: 80 }, null, ['Job done ✓', 'Add KM?']],
+  [{}, null, ['Job done ✓ — nothing to invoice', 'Add price?']],
+])('%j with a drive of %j: %j', (job, trip, expected) => {
+  vi.mocked(kmLogged).mockReturnValue(true);
+  vi.mocked(autoKmForJob).mockImplementation((_job, done) => done(trip as Trip | null));
+  expect(messageFor(job)).toEqual(expected);
+});
+
+test('a drive that was logged by hand is not logged again', () => {
+  vi.mocked(kmLogged).mockReturnValue(true);
+  vi.mocked(isJobKmTicked).mockReturnValue(true);
+  expect(messageFor({ address: '2 Bay St' })).toEqual(['Job done ✓ (KM already logged)']);
+  expect(autoKmForJob).not.toHaveBeenCalled();
+});
+
+test('a planned trip is done as a trip, and a job that is closed stays as it was', () => {
+  lists.kms = [{ id: 'k_1', scheduled: true }];
+  swipeDone('k_1');
+  expect(swipeTripDone).toHaveBeenCalledExactlyOnceWith('k_1');
+
+  messageFor({ status: 'invoiced' });
+  expect(lists.jobs).toMatchObject([{ status: 'invoiced' }]);
+});

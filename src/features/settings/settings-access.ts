@@ -1,0 +1,24 @@
+import { _personalSettingsKind } from '#data/personal-settings';
+import { toast } from '#ui/message-bar';
+
+/** The menu itself stays open to everybody: so far it's the only way to log out. */
+const BUSINESS_SCREENS = [
+  'm-set-account',
+  'm-set-business',
+  'm-set-schedule',
+  'm-set-money',
+  'm-set-reminders',
+  'm-set-team',
+];
+
+/** Crew phones and restricted supervisors may not see the business settings. */
+export function settingsScreenAllowed(id: string): boolean {
+  return !BUSINESS_SCREENS.includes(id) || !_personalSettingsKind();
+}
+
+/** True, and says so, when this login may not change the business settings. */
+export function _businessSettingsDenied(): boolean {
+  if (!_personalSettingsKind()) return false;
+  toast('Business settings are managed by the owner or office');
+  return true;
+}

@@ -1,0 +1,59 @@
+/** What the sections of the business settings share. */
+import { isObject } from '#core/text';
+import { BIZ, home } from '#data/business';
+import { _settingsArr, type SettingsPatch, setSetting } from '#data/settings-store';
+import { byLineHTML } from '#features/team/team';
+import { control, html, nothing, paint, type TemplateResult } from '#ui/paint';
+
+/** What the business had set when the open section was filled. */
+let opened: SettingsPatch = {};
+
+export function rememberSettings(): void {
+  opened = { ...BIZ, homeAddr: home.address, homeCoords: home.coords };
+}
+
+/**
+ * Stores what a section now says differently. What it only shows may have changed on another
+ * device while it was open, and stays as it is there.
+ */
+export function saveChanges(fields: SettingsPatch): void {
+  const changed = Object.entries(fields).filter(
+    ([field, value]) => inOrder(value) !== inOrder(opened[field]),
+  );
+  setSetting(Object.fromEntries(changed));
+}
+
+/** The value as text. The backend gives objects back with their keys in another order. */
+function inOrder(value: unknown): string | undefined {
+  return JSON.stringify(value, (_key, part: unknown) =>
+    isObject(part) ? Object.fromEntries(Object.entries(part).toSorted()) : part,
+  );
+}
+
+/** A heading, and under it who last changed the groups of settings that it stands for. */
+export function settingsHead(title: string, ...groups: string[]): TemplateResult {
+  return html`<div class="section-head"><h2>${title}</h2></div>
+    <div class="soft" data-groups=${groups.join(',')}></div>`;
+}
+
+/** Paints all lines that tell who changed something. */
+export function renderSettingsBy(): void {
+  const records = _settingsArr();
+  for (const slot of document.querySelectorAll<HTMLElement>('[data-groups]')) {
+    const [newest] = (slot.dataset.groups ?? '')
+      .split(',')
+      .flatMap((id) => records.filter((record) => record.id === id && record._by))
+      .toSorted((one, other) => (other._u ?? 0) - (one._u ?? 0));
+    paint(slot, newest ? byLineHTML(newest) : nothing);
+  }
+}
+
+/** A control's text without the blanks around it. */
+export function _sv(id: string): string {
+  return control(id).value.trim();
+}
+
+/** Whether a box is ticked. */
+export function _sc(id: string): boolean {
+  return control(id).checked;
+}

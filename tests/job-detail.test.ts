@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { todayStr } from '#core/days';
+import type { Job } from '#core/types';
+import {
+  expectMessage,
+  press,
+  type RunningApp,
+  saveElsewhere,
+  signUp,
+  startApp,
+} from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+const job: Job = { id: 'j1', date: todayStr(), status: 'confirmed', type: 'Tap', price: 80 };
+
+async function stored(email: string): Promise<Job | undefined> {
+  const [row] = await app.backend.database.query<{ payload: Job }>(
+    `select payload from vlm_records join auth.users on id = user_id
+     where email = $1 and record_id = 'j1' and not deleted`,
+    [email],
+  );
+  return row?.payload;
+}
+
+async function open(page: Page, customer: string): Promise<void> {
+  await page.click(`.tl-name:has-text("${customer}")`);
+}
+
+test('a finished job goes to its invoice, and opened again it stays open', async () => {
+  const email = 'ann@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  const customer = { customerName: 'Jo', custEmail: 'jo@example.com' };
+  await saveElsewhere(app, page, email, 'jobs', [{ ...job, ...customer }]);
+  await open(page, 'Jo');
+  await press(page, '#jd-foot', 'Done');
+  await press(page, '#m-autoinv', 'Send Invoice ➤');
+  await press(page, 'dialog', 'Send');
+  await expectMessage(page, 'Email sent to jo@example.com ✓');
+  await expect.poll(() => stored(email)).toMatchObject({ status: 'invoiced' });
+
+  await page.click('[data-s="jobs"]');
+  await page.click('#jobs-list .card-title');
+  await press(page, '#jd-foot', 'Re-open');
+  await page.waitForSelector('#jd-body .badge:has-text("Confirmed")');
+  await expect.poll(() => stored(email)).toMatchObject({ status: 'confirmed' });
+  // Its sent invoice must not close it when the app starts and pulls the next time.
+  await page.reload();
+  await saveElsewhere(app, page, email, 'jobs', [{ ...job, id: 'j2', customerName: 'Priya' }]);
+  await page.waitForSelector('.tl-name:has-text("Priya")');
+  await open(page, 'Jo');
+  await press(page, '#jd-foot', 'Edit');
+  await page.selectOption('#j-status', 'cancelled');
+  await press(page, '#m-job', 'Save Job');
+  await page.waitForSelector('.tlr:has-text("Cancelled")');
+  await expect.poll(() => stored(email)).toMatchObject({ status: 'cancelled' });
+});
+
+test('an open job follows other devices, and a note that is being written is kept', async () => {
+  const email = 'bob@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  await saveElsewhere(app, page, email, 'jobs', [{ ...job, customerName: 'Jo' }]);
+  await open(page, 'Jo');
+  await page.click('text=+ Add note');
+  await page.keyboard.type('Gate code 4471');
+  await saveElsewhere(app, page, email, 'jobs', [{ ...job, customerName: 'Jo Tran' }]);
+  await page.waitForSelector('#jd-title:has-text("Jo Tran")');
+  await press(page, '#m-jobd', 'Save Note');
+  await expectMessage(page, 'Note saved');
+  await expect
+    .poll(() => stored(email))
+    .toMatchObject({ customerName: 'Jo Tran', notes: 'Gate code 4471' });
+
+  await app.backend.database.query(`update vlm_records set deleted = true where type = 'jobs'`);
+  await page.waitForTimeout(1000);
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await expectMessage(page, 'This job has been deleted');
+  expect(await page.isVisible('#m-jobd')).toBe(false);
+});

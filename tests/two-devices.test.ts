@@ -1,0 +1,101 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Device, logIn, press, type RunningApp, signUp, startApp } from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+/** The office and the ute, both signed in to one account and on its list of customers. */
+async function twoDevices(email: string): Promise<[office: Device, ute: Device]> {
+  const [office, ute] = await Promise.all([app.openDevice(), app.openDevice()]);
+  await signUp(office.page, email);
+  await logIn(ute.page, email);
+  for (const { page } of [office, ute]) await page.click('.nb[data-s="clients"]');
+  return [office, ute];
+}
+
+async function add(page: Page, name: string): Promise<void> {
+  await press(page, '#s-clients', '+ New');
+  await page.fill('#c-name', name);
+  await press(page, '#m-client', 'Save Customer');
+}
+
+async function open(page: Page, name: string): Promise<void> {
+  await page.click(`.card-title >> text="${name}"`);
+}
+
+/** The customer's phone number tells who wrote last. */
+async function edit(page: Page, name: string, phone: string): Promise<void> {
+  await open(page, name);
+  await page.fill('#c-phone', phone);
+  await press(page, '#m-client', 'Save Customer');
+}
+
+async function remove(page: Page, name: string): Promise<void> {
+  await open(page, name);
+  await press(page, '#m-client', 'Delete');
+  await press(page, 'dialog', 'Delete');
+}
+
+/** Waits until the device shows these customers. It asks for news whenever the network returns. */
+async function expectCustomers(page: Page, expected: readonly string[]): Promise<void> {
+  const shown = async () => {
+    await page.evaluate(() => dispatchEvent(new Event('online')));
+    const cards = await page.locator('#client-list .card').allInnerTexts();
+    return cards.map((card) => card.match(/^\w+|from the \w+/g)?.join(' '));
+  };
+  await expect.poll(shown, { interval: 200, timeout: 15_000 }).toEqual(expected);
+}
+
+test('of two changes the later one holds, whichever goes up first', async () => {
+  const [office, ute] = await twoDevices('ann@example.com');
+  const names = ['Ann', 'Bob', 'Cy', 'Di'];
+  for (const name of names) await add(office.page, name);
+  await expectCustomers(ute.page, names);
+
+  await ute.context.setOffline(true);
+  await edit(ute.page, 'Ann', 'from the ute');
+  await remove(ute.page, 'Bob');
+  await edit(ute.page, 'Cy', 'from the ute');
+
+  await edit(office.page, 'Ann', 'from the office');
+  await edit(office.page, 'Bob', 'from the office');
+  await remove(office.page, 'Cy');
+  await remove(office.page, 'Di');
+
+  await edit(ute.page, 'Di', 'from the ute');
+  await add(ute.page, 'Ed');
+  await ute.context.setOffline(false);
+
+  const settled = ['Ann from the office', 'Bob from the office', 'Di from the ute', 'Ed'];
+  await expectCustomers(ute.page, settled);
+  await expectCustomers(office.page, settled);
+});
+
+test('a business of thousands comes down whole, page by page', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'bob@example.com');
+  await app.backend.database.query(
+    `insert into vlm_records (user_id, type, record_id, payload)
+     select id, 'cust', 'c' || at, jsonb_build_object('id', 'c' || at, 'name', 'Customer ' || at)
+     from auth.users, generate_series(1, 2500) as at where email = 'bob@example.com'`,
+  );
+  const ute = await app.openDevice();
+  let pages = 0;
+  ute.page.on('requestfinished', (request) => {
+    if (request.method() === 'GET' && request.url().includes('/vlm_records')) pages++;
+  });
+  await logIn(ute.page, 'bob@example.com');
+  await ute.page.waitForSelector('#client-list .card', { state: 'attached' });
+  expect(pages).toBe(3);
+
+  await ute.page.click('#quick-add-btn');
+  await ute.page.click('#qa-newquote');
+  await ute.page.click('#d-cust-btn');
+  await ute.page.waitForSelector('text=2500 to choose from');
+});
