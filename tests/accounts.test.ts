@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import {
+  addCustomer,
   type Device,
   expectMessage,
   logIn,
@@ -8,6 +9,7 @@ import {
   type RunningApp,
   signUp,
   startApp,
+  storeRecords,
 } from './running-app';
 
 let app: RunningApp;
@@ -19,13 +21,6 @@ beforeAll(async () => {
 afterAll(() => app?.close());
 
 const isOpen = (page: Page) => page.waitForSelector('#auth-screen', { state: 'hidden' });
-
-async function addCustomer(page: Page, name: string): Promise<void> {
-  await page.click('.nb[data-s="clients"]');
-  await press(page, '#s-clients', '+ New');
-  await page.fill('#c-name', name);
-  await press(page, '#m-client', 'Save Customer');
-}
 
 /** The customers that the backend holds for an account. */
 async function uploaded(email: string): Promise<unknown[]> {
@@ -152,17 +147,10 @@ test('calls that find the access token expired share one new one', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'flo@example.com');
   const sent = { status: 'sent', customerName: 'Kelby Roofing', approvalToken: 'a' };
-  for (const doc of [
+  await storeRecords(app, 'flo@example.com', 'docs', [
     { id: 'd_1', type: 'quote', ...sent },
     { id: 'd_2', type: 'invoice', ...sent },
-  ]) {
-    await query(
-      `insert into vlm_records (user_id, type, record_id, payload)
-       select id, 'docs', $1, $2 from auth.users where email = 'flo@example.com'`,
-      doc.id,
-      JSON.stringify(doc),
-    );
-  }
+  ]);
   await page.clock.install();
   await page.reload();
   await page.click('.nb[data-s="docs"]');

@@ -2,7 +2,14 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Doc } from '#core/types';
-import { expectMessage, press, type RunningApp, signUp, startApp } from './running-app';
+import {
+  expectMessage,
+  press,
+  type RunningApp,
+  saveElsewhere,
+  signUp,
+  startApp,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -12,19 +19,13 @@ beforeAll(async () => {
 
 afterAll(() => app?.close());
 
-/** Saves documents as another device of the business would, and lets the page hear of them. */
-async function saveElsewhere(page: Page, email: string, docs: readonly Partial<Doc>[]) {
-  for (const doc of docs) {
-    await app.backend.database.query(
-      `insert into vlm_records (user_id, type, record_id, payload)
-       select id, 'docs', $2, $3 from auth.users where email = $1
-       on conflict (user_id, type, record_id) do update set payload = excluded.payload`,
-      [email, doc.id, JSON.stringify({ number: doc.id, date: todayStr(), _u: Date.now(), ...doc })],
-    );
-  }
-  // A return to the page counts once a second.
-  await page.waitForTimeout(1000);
-  await page.evaluate(() => dispatchEvent(new Event('online')));
+async function saveDocs(
+  page: Page,
+  email: string,
+  docs: readonly (Partial<Doc> & Pick<Doc, 'id'>)[],
+) {
+  const whole = docs.map((doc) => ({ number: doc.id, date: todayStr(), ...doc }));
+  await saveElsewhere(app, page, email, 'docs', whole);
 }
 
 const items = [{ desc: 'Repoint the ridge', qty: '1', price: '100' }];
@@ -40,7 +41,7 @@ test('the list tells what is owed, what is due and what waits for an answer', as
     items,
     customerName: 'Jo',
   } as const;
-  await saveElsewhere(page, 'ann@example.com', [
+  await saveDocs(page, 'ann@example.com', [
     { ...invoice, id: 'INV-1', date: todayStr() },
     { ...invoice, id: 'INV-2', dueDate: addDays(todayStr(), 1), amountPaid: 40 },
     { ...invoice, id: 'INV-3', dueDate: todayStr() },
@@ -68,15 +69,15 @@ test('the list tells what is owed, what is due and what waits for an answer', as
   expect(await page.locator('#s-docs .card').count()).toBe(6);
 });
 
-test('a site note is kept while another device changes the visit', async () => {
+test('an open visit follows other devices, and its note is kept', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'bob@example.com');
   const visit = { id: 'QT-1', type: 'quote', status: 'draft', visitDate: todayStr() } as const;
-  await saveElsewhere(page, 'bob@example.com', [{ ...visit, customerName: 'Jo' }]);
+  await saveDocs(page, 'bob@example.com', [{ ...visit, customerName: 'Jo' }]);
   await page.click('.tl-visit button:has-text("Jo")');
   await page.click('text=+ Add site note');
   await page.keyboard.type('Gate code 4471');
-  await saveElsewhere(page, 'bob@example.com', [{ ...visit, customerName: 'Jo Tran' }]);
+  await saveDocs(page, 'bob@example.com', [{ ...visit, customerName: 'Jo Tran' }]);
   await page.waitForSelector('.tl-visit button:has-text("Jo Tran")');
   await press(page, '#m-visitd', 'Save Note');
   await expectMessage(page, 'Site note saved');
@@ -86,6 +87,11 @@ test('a site note is kept while another device changes the visit', async () => {
     .toContainEqual({
       payload: expect.objectContaining({ customerName: 'Jo Tran', visitNotes: 'Gate code 4471' }),
     });
+
+  await app.backend.database.query(`update vlm_records set deleted = true where type = 'docs'`);
+  await saveDocs(page, 'bob@example.com', [{ id: 'QT-2', type: 'quote' }]);
+  await expectMessage(page, 'This visit has been deleted');
+  expect(await page.isVisible('#m-visitd')).toBe(false);
 });
 
 test('the preview shows the e-mail, follows no link and leads to the missing address', async () => {
@@ -93,7 +99,7 @@ test('the preview shows the e-mail, follows no link and leads to the missing add
   await signUp(page, 'cy@example.com');
   await page.click('[data-s="docs"]');
   const quote = { id: 'QT-1', type: 'quote', status: 'draft', items, customerName: 'Jo' } as const;
-  await saveElsewhere(page, 'cy@example.com', [quote]);
+  await saveDocs(page, 'cy@example.com', [quote]);
   await page.click('#s-docs .card');
   await press(page, '#m-docd', 'Preview');
   const email = page.frameLocator('.email-page');

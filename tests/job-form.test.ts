@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Doc, Job } from '#core/types';
-import { type RunningApp, signUp, startApp } from './running-app';
+import { type RunningApp, signUp, startApp, storeRecords } from './running-app';
 
 let app: RunningApp;
 
@@ -86,11 +86,7 @@ test('an approved quote gets the job that its own form saves, and it stays', asy
     customerName: 'Kelby Roofing',
     approvedAt: new Date().toISOString(),
   };
-  await app.backend.database.query(
-    `insert into public.vlm_records (user_id, type, record_id, payload)
-     select id, 'docs', $1, $2 from auth.users where email = 'bob@example.com'`,
-    [quote.id, JSON.stringify(quote)],
-  );
+  await storeRecords(app, 'bob@example.com', 'docs', [quote]);
   await page.reload();
 
   const schedule = async () => {

@@ -7,7 +7,14 @@ import { addDays, localDayStr } from '#core/days';
 import type { Doc, Job } from '#core/types';
 import { periodGst, periodSales } from '#data/accounting';
 import { BIZ } from '#data/business';
-import { expectMessage, press, type RunningApp, signUp, startApp } from './running-app';
+import {
+  expectMessage,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+  storeRecords,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -47,11 +54,7 @@ async function takeCards(): Promise<void> {
   );
   const stripeAccountId = await transaction((query) => openBusinessAccount(query, owner, EMAIL));
   await submitCardDetails(query, stripeAccountId, true);
-  await query(
-    `insert into vlm_records (user_id, type, record_id, payload)
-     values ($1, 'settings', 'money', $2)`,
-    [owner, JSON.stringify({ id: 'money', stripeAccountId })],
-  );
+  await storeRecords(app, EMAIL, 'settings', [{ id: 'money', stripeAccountId }]);
 }
 
 /** The one record that the backend holds with this status. */

@@ -71,22 +71,39 @@ export async function expectMessage(page: Page, text: string): Promise<void> {
   await page.waitForSelector(`#toast:has-text("${text}")`);
 }
 
+/** Makes a customer by hand. */
+export async function addCustomer(page: Page, name: string): Promise<void> {
+  await page.click('.nb[data-s="clients"]');
+  await press(page, '#s-clients', '+ New');
+  await page.fill('#c-name', name);
+  await press(page, '#m-client', 'Save Customer');
+}
+
+/** Puts records into an account's business on the backend. */
+export async function storeRecords<T extends StoredRecord>(
+  { backend }: RunningApp,
+  email: string,
+  type: string,
+  records: readonly T[],
+): Promise<void> {
+  await backend.database.query(
+    `insert into vlm_records (user_id, type, record_id, payload)
+     select users.id, $2, record ->> 'id', record
+     from auth.users, jsonb_array_elements($3) as record where email = $1
+     on conflict (user_id, type, record_id) do update set payload = excluded.payload`,
+    [email, type, JSON.stringify(records.map((record) => ({ _u: Date.now(), ...record })))],
+  );
+}
+
 /** Saves records as another device of the business would, and lets the page hear of them. */
 export async function saveElsewhere<T extends StoredRecord>(
-  { backend }: RunningApp,
+  app: RunningApp,
   page: Page,
   email: string,
   type: string,
   records: readonly T[],
 ): Promise<void> {
-  for (const record of records) {
-    await backend.database.query(
-      `insert into vlm_records (user_id, type, record_id, payload)
-       select id, $2, $3, $4 from auth.users where email = $1
-       on conflict (user_id, type, record_id) do update set payload = excluded.payload`,
-      [email, type, record.id, JSON.stringify({ _u: Date.now(), ...record })],
-    );
-  }
+  await storeRecords(app, email, type, records);
   // A return to the page counts once a second.
   await page.waitForTimeout(1000);
   await page.evaluate(() => dispatchEvent(new Event('online')));

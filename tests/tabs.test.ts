@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { todayStr } from '#core/days';
-import { type RunningApp, signUp, startApp } from './running-app';
+import { type RunningApp, signUp, startApp, storeRecords } from './running-app';
 
 let app: RunningApp;
 
@@ -31,27 +31,20 @@ const BUSINESS = {
   todos: { text: EMAIL },
 };
 
-test.each([390, 1280])(
-  'no tab scrolls sideways in %i px, however long the words',
-  async (width) => {
-    const { page } = await app.openDevice();
-    await page.setViewportSize({ width, height: 800 });
-    const email = `${width}@example.com`;
-    await signUp(page, email);
-    for (const [type, record] of Object.entries(BUSINESS)) {
-      await app.backend.database.query(
-        `insert into vlm_records (user_id, type, record_id, payload)
-       select id, $2, 'r1', $3 from auth.users where email = $1`,
-        [email, type, JSON.stringify({ id: 'r1', ...record })],
-      );
-    }
-    await page.reload();
-    await page.waitForSelector('#client-list .card', { state: 'attached' });
-    for (const tab of await page.locator('#nav-bar .nb').all()) {
-      await tab.click();
-      expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(
-        width,
-      );
-    }
-  },
-);
+test.each([390, 1280])('at %i px no tab scrolls sideways', async (width) => {
+  const { page } = await app.openDevice();
+  await page.setViewportSize({ width, height: 800 });
+  const email = `${width}@example.com`;
+  await signUp(page, email);
+  for (const [type, record] of Object.entries(BUSINESS)) {
+    await storeRecords(app, email, type, [{ id: 'r1', ...record }]);
+  }
+  await page.reload();
+  await page.waitForSelector('#client-list .card', { state: 'attached' });
+  for (const tab of await page.locator('#nav-bar .nb').all()) {
+    await tab.click();
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(
+      width,
+    );
+  }
+});

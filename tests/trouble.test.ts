@@ -1,6 +1,15 @@
 import type { Page, Route } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { expectMessage, logIn, press, type RunningApp, signUp, startApp } from './running-app';
+import {
+  addCustomer,
+  expectMessage,
+  logIn,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+  storeRecords,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -11,13 +20,6 @@ beforeAll(async () => {
 afterAll(() => app?.close());
 
 const BACKEND = /\/v1\//;
-
-async function addCustomer(page: Page, name: string): Promise<void> {
-  await page.click('.nb[data-s="clients"]');
-  await press(page, '#s-clients', '+ New');
-  await page.fill('#c-name', name);
-  await press(page, '#m-client', 'Save Customer');
-}
 
 async function expectCustomer(page: Page, name: string): Promise<void> {
   await page.click('.nb[data-s="clients"]');
@@ -46,18 +48,16 @@ test.each<[what: string, answer: (route: Route) => unknown]>([
   await page.waitForSelector('#starting', { state: 'detached' });
   expect(await page.isVisible('#s-week')).toBe(true);
   await addCustomer(page, what);
+  // The window closes at once, and opens again when all is well.
+  await page.close();
   await context.unroute(BACKEND);
-  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await (await context.newPage()).goto(app.backend.address);
   await expectUploaded(what);
 });
 
 test('a new device keeps trying until it has the business', async () => {
   await signUp((await app.openDevice()).page, 'ann@example.com');
-  await app.backend.database.query(
-    `insert into vlm_records (user_id, type, record_id, payload)
-     select id, 'cust', 'c1', '{"id": "c1", "name": "From before"}'
-     from auth.users where email = 'ann@example.com'`,
-  );
+  await storeRecords(app, 'ann@example.com', 'cust', [{ id: 'c1', name: 'From before' }]);
   const { context, page } = await app.openDevice();
   await page.clock.install();
   await context.route('**/vlm_records*', (route) => route.abort());
@@ -114,4 +114,15 @@ test('a list that can’t be read any more comes back from the backend', async (
   });
   await page.reload();
   await expectCustomer(page, 'Still there');
+});
+
+test('a start that gets nowhere says so', async () => {
+  const { page } = await app.openDevice();
+  await page.clock.install();
+  await page.addInitScript(() => {
+    IDBFactory.prototype.open = () => new EventTarget() as IDBOpenDBRequest;
+  });
+  await page.reload();
+  await page.clock.fastForward(20_000);
+  await page.waitForSelector('text=Kestravon couldn’t start. Your data is still on this device.');
 });

@@ -1,6 +1,15 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Device, logIn, press, type RunningApp, signUp, startApp } from './running-app';
+import {
+  addCustomer,
+  type Device,
+  logIn,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+  storeRecords,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -17,12 +26,6 @@ async function twoDevices(email: string): Promise<[office: Device, ute: Device]>
   await logIn(ute.page, email);
   for (const { page } of [office, ute]) await page.click('.nb[data-s="clients"]');
   return [office, ute];
-}
-
-async function add(page: Page, name: string): Promise<void> {
-  await press(page, '#s-clients', '+ New');
-  await page.fill('#c-name', name);
-  await press(page, '#m-client', 'Save Customer');
 }
 
 async function open(page: Page, name: string): Promise<void> {
@@ -55,7 +58,7 @@ async function expectCustomers(page: Page, expected: readonly string[]): Promise
 test('of two changes the later one holds, whichever goes up first', async () => {
   const [office, ute] = await twoDevices('ann@example.com');
   const names = ['Ann', 'Bob', 'Cy', 'Di'];
-  for (const name of names) await add(office.page, name);
+  for (const name of names) await addCustomer(office.page, name);
   await expectCustomers(ute.page, names);
 
   await ute.context.setOffline(true);
@@ -69,7 +72,7 @@ test('of two changes the later one holds, whichever goes up first', async () => 
   await remove(office.page, 'Di');
 
   await edit(ute.page, 'Di', 'from the ute');
-  await add(ute.page, 'Ed');
+  await addCustomer(ute.page, 'Ed');
   await ute.context.setOffline(false);
 
   const settled = ['Ann from the office', 'Bob from the office', 'Di from the ute', 'Ed'];
@@ -80,11 +83,8 @@ test('of two changes the later one holds, whichever goes up first', async () => 
 test('a business of thousands comes down whole, page by page', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'bob@example.com');
-  await app.backend.database.query(
-    `insert into vlm_records (user_id, type, record_id, payload)
-     select id, 'cust', 'c' || at, jsonb_build_object('id', 'c' || at, 'name', 'Customer ' || at)
-     from auth.users, generate_series(1, 2500) as at where email = 'bob@example.com'`,
-  );
+  const customers = Array.from({ length: 2500 }, (_, at) => ({ id: `c${at}`, name: `No. ${at}` }));
+  await storeRecords(app, 'bob@example.com', 'cust', customers);
   const ute = await app.openDevice();
   let pages = 0;
   ute.page.on('requestfinished', (request) => {

@@ -121,6 +121,8 @@ export function mountFrame(): void {
   paint(
     'app',
     html`${demoBanner()} ${topBar()}
+      <nav id="nav-bar" aria-label="Main">${TABS.map(tabButton)}</nav>
+      <nav id="emp-nav" aria-label="Main" hidden></nav>
       <main>
         ${TABS.map(
           (tab) =>
@@ -129,8 +131,6 @@ export function mountFrame(): void {
             </section>`,
         )}
       </main>
-      <nav id="nav-bar" aria-label="Main">${TABS.map(tabButton)}</nav>
-      <nav id="emp-nav" aria-label="Main" hidden></nav>
       ${SCREENS.map((fixedPart) => fixedPart())}
       <div id="ptr" role="status"><span class="spinner"></span>Refreshing...</div>
       ${messageBar()}`,

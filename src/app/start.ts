@@ -14,6 +14,9 @@ import { showStartFailure } from './page-notes';
 import { blockContextMenu, keepAmountsFromWheel, webAppEnhance } from './page-setup';
 import { installPullToRefresh } from './pull-to-refresh';
 
+/** An older window that hangs can keep the storage shut for as long as it's open. */
+const STORAGE_LIMIT_MS = 20_000;
+
 /** Everything that happens when the page has been read, in order. */
 export async function start(): Promise<void> {
   try {
@@ -21,7 +24,7 @@ export async function start(): Promise<void> {
     desktopPlatformInit();
     fillHooks();
 
-    await openStorage();
+    await Promise.race([openStorage(), giveUp()]);
     // Unsent changes exist nowhere else: the browser must not clear them when the disk runs low.
     guarded('lasting storage', () => navigator.storage?.persist());
     mountFrame();
@@ -41,4 +44,10 @@ export async function start(): Promise<void> {
   } finally {
     document.getElementById('starting')?.remove();
   }
+}
+
+function giveUp(): Promise<never> {
+  return new Promise((_resolve, reject) => {
+    setTimeout(() => reject(new Error('The storage doesn’t open')), STORAGE_LIMIT_MS);
+  });
 }
