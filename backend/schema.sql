@@ -92,11 +92,25 @@ create table if not exists public.vlm_records (
 create index if not exists vlm_records_changes
   on public.vlm_records (user_id, server_updated_at, record_id);
 
--- When a record was last changed on a device, in milliseconds.
+-- A time that a device has noted on a record, in milliseconds; 0 when there is none.
+create or replace function private.noted_time(noted jsonb) returns numeric
+language sql immutable
+as $$
+  select case jsonb_typeof(noted) when 'number' then noted::numeric else 0 end
+$$;
+
+-- When a record was last changed on a device.
 create or replace function private.changed_at(payload jsonb) returns numeric
 language sql immutable
 as $$
-  select case jsonb_typeof(payload -> '_u') when 'number' then (payload ->> '_u')::numeric else 0 end
+  select private.noted_time(payload -> '_u')
+$$;
+
+-- When somebody last gave a paid record another status, or deleted it.
+create or replace function private.unpaid_at(payload jsonb) returns numeric
+language sql immutable
+as $$
+  select private.noted_time(payload -> case when payload -> 'deleted' = 'true' then '_u' else '_unpaid' end)
 $$;
 
 -- The leading number of an amount as it was typed; 0 when there is none.
@@ -149,6 +163,30 @@ begin
 end
 $$;
 
+-- One version of a record, paid when another version of it is. As on the devices, only somebody who
+-- saw it paid can turn it back.
+create or replace function private.with_status_of(record jsonb, other jsonb) returns jsonb
+language plpgsql immutable
+as $$
+begin
+  if private.unpaid_at(other) > private.unpaid_at(record) then
+    record := record || jsonb_build_object('_unpaid', private.unpaid_at(other));
+  end if;
+  if 'paid' = other ->> 'status' and 'paid' is distinct from record ->> 'status'
+    and private.changed_at(other) >= private.unpaid_at(record)
+  then
+    record := record || (
+      select jsonb_object_agg(key, value)
+      from jsonb_each(other)
+      where key in ('status', 'paidAt', 'paidBy')
+        -- Listed payments have been added up already.
+        or key = 'amountPaid' and record #> '{payments,0}' is null
+    );
+  end if;
+  return record;
+end
+$$;
+
 -- Decides between the stored version of a record and the incoming one, in the same statement as the
 -- write. The row's time moves whichever wins, so the sender's next pull brings it the truth.
 create or replace function private.settle_record() returns trigger
@@ -163,8 +201,11 @@ begin
     new.payload := old.payload;
     new.deleted := old.deleted;
   end if;
-  if new.type = 'docs' and both_live then
+  if both_live and new.type = 'docs' then
     new.payload := private.with_payments_of(new.payload, other);
+  end if;
+  if not new.deleted then
+    new.payload := private.with_status_of(new.payload, other);
   end if;
   return new;
 end
@@ -291,6 +332,9 @@ create table if not exists public.vlm_approvals (
 -- A link leads to one document: whoever knows one can't lead it to a business of their own.
 create unique index if not exists vlm_approvals_token on public.vlm_approvals (token);
 
+-- The total that the customer approved: the quote's price may change afterwards.
+alter table public.vlm_approvals add column if not exists approved_total text;
+
 -- Registering a link again refreshes what its page shows, and an approval given on it stands. A new
 -- link for the same document starts afresh.
 create or replace function private.keep_approval() returns trigger
@@ -299,7 +343,8 @@ as $$
 begin
   if old.token <> new.token then
     new.approved_at := null;
-  elsif old.status = 'approved' then
+    new.approved_total := null;
+  elsif old.status = 'approved' and new.approved_total is not distinct from old.approved_total then
     new.status := old.status;
     new.approved_at := old.approved_at;
   end if;

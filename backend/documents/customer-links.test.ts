@@ -83,6 +83,15 @@ test('a customer reads a quote and approves it; opening the page approves nothin
   expect(row).toMatchObject({ quote_id: 'q1', approved_at: expect.any(String) });
   await submit('/approve', { token: 'token-1', total: '330.00' });
   expect(await approvals('status=eq.approved')).toEqual([row]);
+
+  // Nobody has approved the price that the quote got afterwards.
+  await upload('docs', { ...quote, gst: '0', status: 'approved' });
+  await register('q1', 'token-1', 'pending', { bizName: 'Ray’s Roofs' });
+  const changed = (await open('/approve?token=token-1')).text;
+  expect(changed).toContain('You approved this quote at $330.00');
+  expect(changed).not.toContain('Quote approved');
+  const again = await submit('/approve', { token: 'token-1', total: '300.00' });
+  expect(again.text).toContain('Quote approved');
 });
 
 test('an approval stands when its link is registered again, and a new link starts afresh', async () => {

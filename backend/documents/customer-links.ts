@@ -17,6 +17,8 @@ export interface CustomerLink {
   /** The document was deleted or cancelled, or is no longer of the link's kind. */
   withdrawn: boolean;
   approvedAt: Date | null;
+  /** What the customer approved; null when the quote itself wasn't there to be read. */
+  approvedTotal: string | null;
 }
 
 interface LinkRow {
@@ -24,6 +26,7 @@ interface LinkRow {
   docId: string;
   metadata: unknown;
   approvedAt: Date | null;
+  approvedTotal: string | null;
   payload: Doc | null;
   deleted: boolean | null;
 }
@@ -38,7 +41,7 @@ export async function findCustomerLink(
 ): Promise<CustomerLink | null> {
   const [row] = await query<LinkRow>(
     `select link.user_id as owner, quote_id as "docId", metadata, approved_at as "approvedAt",
-       payload, deleted
+       approved_total as "approvedTotal", payload, deleted
      from vlm_approvals as link
        left join vlm_records as record on record.user_id = link.user_id
          and record.type = 'docs' and record_id = quote_id
@@ -64,6 +67,7 @@ export async function findCustomerLink(
     withdrawn:
       !!row.deleted || doc.type !== type || ['cancelled', 'void'].includes(doc.status ?? ''),
     approvedAt: row.approvedAt,
+    approvedTotal: row.approvedTotal,
   };
 }
 
@@ -85,11 +89,18 @@ async function businessDetails(
   return { name: String(metadata.bizName ?? ''), ...metadata, ...settings };
 }
 
-/** Records the customer's approval; the business's devices ask for it. */
-export async function approveQuote(query: Query, token: string): Promise<void> {
+/**
+ * Records the customer's approval of a total; the business's devices ask for it. The same approval
+ * again changes nothing.
+ */
+export async function approveQuote(
+  query: Query,
+  token: string,
+  total: string | null,
+): Promise<void> {
   await query(
-    `update vlm_approvals set status = 'approved', approved_at = now()
-     where token = $1 and status = 'pending'`,
-    [token],
+    `update vlm_approvals set status = 'approved', approved_at = now(), approved_total = $2
+     where token = $1 and (status = 'pending' or approved_total <> $2)`,
+    [token, total],
   );
 }

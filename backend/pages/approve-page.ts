@@ -23,7 +23,7 @@ export async function approve(backend: Backend, request: Request): Promise<Respo
   if (form.get('total') !== totalOf(link.doc)) {
     return quotePage(link, 'This quote has changed since you opened it. Please read it again.');
   }
-  await approveQuote(query, link.token);
+  await approveQuote(query, link.token, link.doc.items ? totalOf(link.doc) : null);
   return seeOther(`/approve?token=${link.token}`);
 }
 
@@ -35,15 +35,26 @@ function quotePage(link: CustomerLink | null, warning = ''): Response {
     business,
     `Quote ${doc.number ?? ''}`,
     html`${warning ? html`<p class="notice red" role="alert">${warning}</p>` : ''}
-    ${isApproved(link) ? thanks(link) : ''} ${documentParts(doc)}
+    ${isApproved(link) ? thanks(link) : ''} ${hasNewPrice(link) ? newPrice(link) : ''}
+    ${documentParts(doc)}
     ${doc.items ? '' : html`<p>The work and its price are in the PDF that came with your email.</p>`}
     ${deposit(link)} ${isApproved(link) ? '' : approveButton(link)}`,
     warning ? 409 : 200,
   );
 }
 
-function isApproved({ approvedAt, doc }: CustomerLink): boolean {
-  return !!approvedAt || doc.status === 'approved';
+function isApproved(link: CustomerLink): boolean {
+  return (!!link.approvedAt || link.doc.status === 'approved') && !hasNewPrice(link);
+}
+
+function hasNewPrice({ approvedTotal, doc }: CustomerLink): boolean {
+  return approvedTotal !== null && approvedTotal !== totalOf(doc);
+}
+
+function newPrice({ approvedTotal }: CustomerLink): Html {
+  return html`<p class="notice gold">
+    You approved this quote at $${fmtMoney(approvedTotal)}. Its price has changed since then.
+  </p>`;
 }
 
 function thanks({ business, doc, approvedAt }: CustomerLink): Html {

@@ -1,7 +1,7 @@
 import { fmtDate } from '#core/days';
-import { docGstTotal, docSubtotal, docTotal } from '#core/money';
+import { docSubtotal, docTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { fmtMoney } from '#core/text';
+import { fmtMoney, fmtPrice } from '#core/text';
 import type { Doc, LineItem } from '#core/types';
 import type { Business } from '../documents/customer-links';
 import { type Html, html } from './html';
@@ -48,7 +48,7 @@ function unitPrice({ qty, price, unit = '' }: LineItem): Html | string {
   const per = UNITS[unit] ?? '';
   return toNumber(qty) === 1 && !per
     ? ''
-    : html`<span class="soft">${toNumber(qty)} × $${fmtMoney(price)}${per}</span>`;
+    : html`<span class="soft">${toNumber(qty)} × $${fmtPrice(price)}${per}</span>`;
 }
 
 /** What a customer sees who gets one price for the whole work. */
@@ -69,7 +69,7 @@ function scope({ scope, items = [] }: Partial<Doc>): Html {
 }
 
 function totals(doc: Partial<Doc>): Html {
-  const gst = docGstTotal(doc);
+  const gst = shownGst(doc);
   const paid = toNumber(doc.amountPaid);
   return html`<dl class="totals">
     ${doc.bundle ? '' : amount('Subtotal', docSubtotal(doc))}

@@ -145,6 +145,35 @@ test('no payment on an invoice is lost, whichever version of it stays', async ()
   }
 });
 
+test('only somebody who saw a record paid turns it back', async () => {
+  const paid = { status: 'paid', _u: 10 };
+  const cases: [what: string, versions: object[], expected: object][] = [
+    [
+      'a change that knew of no payment',
+      [paid, { status: 'done', _u: 20, notes: 'Gate' }],
+      { status: 'paid', notes: 'Gate' },
+    ],
+    ['a payment that arrives late', [{ status: 'done', _u: 20 }, paid], { status: 'paid', _u: 20 }],
+    ['opened again', [paid, { status: 'done', _u: 20, _unpaid: 20 }], { status: 'done' }],
+    [
+      'opened again before a change that knew of nothing',
+      [paid, { status: 'done', _u: 20, _unpaid: 20 }, { status: 'done', _u: 30 }],
+      { status: 'done', _unpaid: 20 },
+    ],
+    [
+      'deleted and brought back',
+      [paid, { deleted: true, _u: 20 }, { status: 'done', _u: 30 }],
+      { status: 'done', _unpaid: 20 },
+    ],
+  ];
+  for (const [id, versions, expected] of cases) {
+    for (const version of versions) {
+      await upload(owner, [row(owner, { id, ...version }, 'jobs', 'deleted' in version)]);
+    }
+    expect((await stored(owner, id)).payload, id).toMatchObject(expected);
+  }
+});
+
 test('each member reaches the business as far as the role goes, and is out at once', async () => {
   const business = await signUp(backend, 'boss@example.com');
   const office = await signUp(backend, 'office@example.com');

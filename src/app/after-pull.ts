@@ -1,6 +1,7 @@
 import { guarded } from '#core/guard';
 import { lists, readLists } from '#data/lists';
-import { loadSettings, settingsAfterPull } from '#data/settings-store';
+import { settingsAfterPull } from '#data/settings-store';
+import { K } from '#data/store';
 import { backupCloudMaybe } from '#features/backup/cloud-snapshots';
 import { renderClients } from '#features/customers/customer-list';
 import { cardPaymentsPulled } from '#features/documents/card-payments';
@@ -23,12 +24,15 @@ import { scheduleNotifSync } from '#services/notifications';
 
 const SNAPSHOT_DELAY_MS = 4000;
 
-/** A pull has merged rows into the stored lists: memory and screens follow. */
-export function rowsArrived(sawSettingsGroups: boolean): void {
-  guarded('settings after pull', () => settingsAfterPull(sawSettingsGroups));
+/** Nothing has been repaired since the start, or since rows arrived. */
+let repairsDue = true;
+
+/** A pull has changed what is stored under these keys: memory and screens follow. */
+export function rowsArrived(changed: ReadonlySet<string>): void {
+  repairsDue = true;
+  guarded('settings after pull', () => settingsAfterPull(changed.has(K.settings)));
   const docsBefore = lists.docs;
-  readLists();
-  loadSettings();
+  readLists(changed);
   guarded('saved addresses', savedAddressMigrate);
   guarded('stopped series', loadRecurStop);
   guarded('card payments', () => cardPaymentsPulled(docsBefore));
@@ -44,7 +48,8 @@ export function rowsArrived(sawSettingsGroups: boolean): void {
 }
 
 export function pullApplied(): void {
-  repairRecords();
+  if (repairsDue) repairRecords();
+  repairsDue = false;
   setTimeout(() => guarded('cloud snapshot', backupCloudMaybe), SNAPSHOT_DELAY_MS);
 }
 

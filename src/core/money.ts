@@ -1,5 +1,5 @@
 import { _localDay } from './days';
-import { toNumber } from './numbers';
+import { toCents, toNumber } from './numbers';
 import type { Doc } from './types';
 
 /** What a total is made of: a saved document, or the lines of one that is still being written. */
@@ -21,6 +21,11 @@ export function docGstTotal(doc: Priced): number {
 
 export function docTotal(doc: Priced): number {
   return docSubtotal(doc) + docGstTotal(doc);
+}
+
+/** The GST as documents show it: rounded each on its own, subtotal and GST may miss the total by a cent. */
+export function shownGst(doc: Priced): number {
+  return toCents(toCents(docTotal(doc)) - toCents(docSubtotal(doc)));
 }
 
 /** Whether an amount paid settles a total: half a cent short still does. */

@@ -4,10 +4,19 @@ const AMOUNT = new Intl.NumberFormat('en-AU', {
   minimumFractionDigits: 2,
   maximumFractionDigits: 2,
 });
+const PRICE = new Intl.NumberFormat('en-AU', {
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 4,
+});
 
 /** An amount with thousands separators and two decimals; callers put the '$' in front. */
 export function fmtMoney(amount: unknown): string {
   return AMOUNT.format(toCents(toNumber(amount)));
+}
+
+/** The price of one: with up to four decimals, where the amount for many follows from them. */
+export function fmtPrice(price: unknown): string {
+  return PRICE.format(toNumber(price));
 }
 
 /** For markup written as text (e-mails, print): templates escape by themselves. */

@@ -22,6 +22,8 @@ export interface StoredRecord {
   _u?: number;
   /** User id of whoever changed it last. */
   _by?: string;
+  /** When somebody last gave it another status after it was paid, in milliseconds. */
+  _unpaid?: number;
   _log?: ChangeLogEntry[];
 }
 

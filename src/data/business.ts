@@ -44,13 +44,18 @@ export function businessDefaults(): BusinessSettings {
 /** The business settings that every module reads. Change them through `setSetting`. */
 export const BIZ: BusinessSettings = businessDefaults();
 
-/** The home base of the business. */
-export const home = { address: '', coords: null as Coordinates | null };
+/** The home base of the business, and where that is. */
+export let HOME_ADDR = '';
+export let HOME_COORDS: Coordinates | null = null;
+
+export function setHome(address: string, coords: Coordinates | null): void {
+  HOME_ADDR = address;
+  HOME_COORDS = coords;
+}
 
 /** Back to the defaults, as on an account switch. */
 export function resetBusiness(): void {
   for (const field of Object.keys(BIZ)) delete (BIZ as unknown as Record<string, unknown>)[field];
   Object.assign(BIZ, businessDefaults());
-  home.address = '';
-  home.coords = null;
+  setHome('', null);
 }

@@ -57,9 +57,13 @@ const STORED_AS = {
   prods: 'prods',
 } as const satisfies Partial<Record<keyof typeof lists, keyof typeof K>>;
 
-/** Reads the lists as they are stored; `recurStop` is folded from its records by `loadRecurStop`. */
-export function readLists(): void {
+/**
+ * Reads the lists as they are stored, all of them or those under some keys; `recurStop` is folded
+ * from its records by `loadRecurStop`.
+ */
+export function readLists(keys?: ReadonlySet<string>): void {
   for (const [name, member] of Object.entries(STORED_AS)) {
+    if (keys && !keys.has(K[member])) continue;
     const stored: unknown = load(K[member]);
     Object.assign(lists, { [name]: Array.isArray(stored) ? stored : [] });
   }

@@ -1,6 +1,6 @@
 import type { StoredRecord } from '#core/types';
 import { readText, removeKey, writeText } from './storage';
-import { storedRecords } from './store';
+import { storedRecords, timeOfDelete } from './store';
 
 /**
  * The changes that wait to go up, one list an owner. It holds references, never copies, so that an
@@ -58,7 +58,8 @@ export function _enqueue(
   const before = _outbox(owner);
   // Two saves within one millisecond must not share a stamp: the upload of the first would
   // clear the entry of the second.
-  const ts = Math.max(Date.now(), (before.at(-1)?.ts ?? 0) + 1);
+  const time = op === 'delete' ? timeOfDelete(ids) : Date.now();
+  const ts = Math.max(time, (before.at(-1)?.ts ?? 0) + 1);
   _saveOutbox(owner, [
     ...before.filter((entry) => entry.type !== type || !queued.has(entry.recordId)),
     ...Array.from(queued, (recordId) => ({ type, recordId, op, ts })),

@@ -1,10 +1,11 @@
+import { isObject } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { SETTINGS } from '#platform/build-settings';
 import { sbFetch, sbHeaders } from './backend-client';
 import type { OutboxEntry, RecordRow } from './outbox';
 import { SETTINGS_LEGACY_KEY } from './settings-store';
 import { writeText } from './storage';
-import { _hasId, _mergeById, load, storeList } from './store';
+import { _hasId, _mergeById, load, storedRecords, storeList } from './store';
 
 /** Reading the backend's records and merging them into the stored lists. */
 
@@ -15,10 +16,12 @@ export interface PulledRow extends RecordRow {
 }
 
 export interface Merged {
-  newest: string;
-  sawSettingsGroups: boolean;
-  /** By kind that arrived: the ids of what the device holds alone, or newer than the backend. */
-  ahead: ReadonlyMap<string, readonly string[]>;
+  /** The time of the last row before the first that was left out: the next pull starts there. */
+  upTo: string;
+  /** False when rows were left out. */
+  complete: boolean;
+  /** The storage keys of what is different now. */
+  changed: Set<string>;
 }
 
 interface Arrived {
@@ -66,41 +69,63 @@ export function _isLegacySettingsRow(row: PulledRow): boolean {
 }
 
 /**
- * Merges rows into the stored lists, each list written once. `unsent` is what waits to go up: a
- * record deleted here must not come back because the backend hasn't heard of it yet.
+ * Merges rows into the stored lists, each list written once. A record that waits to go up stays as
+ * it is here: the backend joins the two versions, payments and all, and then brings the result.
  */
 export function mergeRows(rows: readonly PulledRow[], unsent: readonly OutboxEntry[]): Merged {
   const kinds = new Map<string, Arrived>();
-  const merged = { newest: '', sawSettingsGroups: false, ahead: new Map<string, string[]>() };
+  const merged: Merged = { upTo: '', complete: true, changed: new Set() };
+  const waiting = new Set(
+    unsent.filter(({ op }) => op === 'upsert').map(({ type, recordId }) => `${type} ${recordId}`),
+  );
   for (const row of rows) {
-    if (row.server_updated_at > merged.newest) merged.newest = row.server_updated_at;
+    if (waiting.has(`${row.type} ${row.record_id}`)) {
+      merged.complete = false;
+      continue;
+    }
+    if (merged.complete) merged.upTo = row.server_updated_at;
+    if (_isLegacySettingsRow(row)) {
+      writeText(SETTINGS_LEGACY_KEY, JSON.stringify(row.payload));
+      merged.changed.add(SETTINGS_LEGACY_KEY);
+      continue;
+    }
     const kind: Arrived = kinds.get(row.type) ?? { records: [], deletes: new Map() };
     kinds.set(row.type, kind);
-    if (row.deleted) {
-      kind.deletes.set(String(row.record_id), row.payload?._u ?? 0);
-    } else if (_isLegacySettingsRow(row)) {
-      writeText(SETTINGS_LEGACY_KEY, JSON.stringify(row.payload));
-    } else {
-      kind.records.push(row.payload);
-      if (row.type === 'settings') merged.sawSettingsGroups = true;
-    }
+    if (row.deleted) kind.deletes.set(String(row.record_id), row.payload?._u ?? 0);
+    else kind.records.push(row.payload);
   }
+  // A record deleted here must not come back because the backend hasn't heard of it yet.
   for (const { type, recordId, op, ts } of unsent) {
     if (op === 'delete') kinds.get(type)?.deletes.set(recordId, ts);
   }
-  for (const [type, kind] of kinds) merged.ahead.set(type, mergeKind(type, kind));
+  for (const [type, kind] of kinds) {
+    const key = `vlm_${type}`;
+    if (isNews(key, kind)) {
+      mergeKind(key, kind);
+      merged.changed.add(key);
+    }
+  }
   return merged;
 }
 
-/** The stored records of a list; none when what is stored isn't a list. */
-export function storedList(key: string): StoredRecord[] {
-  const stored: unknown = load(key);
-  return Array.isArray(stored) ? stored : [];
+/** Most rows only bring back what this device has sent: then the list needn't be read. */
+function isNews(key: string, { records, deletes }: Arrived): boolean {
+  const ids = records.filter(_hasId).map(({ id }) => String(id));
+  const stored = storedRecords(key, [...ids, ...deletes.keys()]);
+  return (
+    records.some((record) => sortedText(record) !== sortedText(stored.get(String(record?.id)))) ||
+    [...deletes.keys()].some((id) => stored.has(id))
+  );
 }
 
-/** Answers the ids of the local records that the backend lacks in this version. */
-function mergeKind(type: string, { records, deletes }: Arrived): string[] {
-  const key = `vlm_${type}`;
+/** The backend gives the fields of a record in an order of its own. */
+function sortedText(value: unknown): string {
+  return JSON.stringify(value, (_name, part: unknown) =>
+    isObject(part) ? Object.fromEntries(Object.entries(part).sort()) : part,
+  );
+}
+
+function mergeKind(key: string, { records, deletes }: Arrived): void {
   const local = storedList(key);
   // A record without an id can't be matched with anything: it stays as it is.
   const merged = records.length
@@ -110,10 +135,11 @@ function mergeKind(type: string, { records, deletes }: Arrived): string[] {
     const deletedAt = _hasId(record) ? deletes.get(String(record.id)) : undefined;
     return deletedAt === undefined || (record._u ?? 0) > deletedAt;
   });
-  if (records.length || kept.length < local.length) storeList(key, kept);
+  storeList(key, kept);
+}
 
-  const arrived = new Set(records);
-  return kept
-    .filter((record) => _hasId(record) && !arrived.has(record))
-    .map((record) => String(record.id));
+/** The stored records of a list; none when what is stored isn't a list. */
+export function storedList(key: string): StoredRecord[] {
+  const stored: unknown = load(key);
+  return Array.isArray(stored) ? stored : [];
 }

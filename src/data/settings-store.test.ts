@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { BIZ, home, resetBusiness } from './business';
+import { BIZ, HOME_ADDR, HOME_COORDS, resetBusiness } from './business';
 import {
   _settingsArr,
   _settingsFlat,
@@ -82,7 +82,7 @@ test('stored values reach the business by their own rules', () => {
     kmEnabled: false,
     notify: { on: false, jobReminder: true, jobLeadMin: 30, lookahead: true },
   });
-  expect(home).toEqual({ address: '1 Long St', coords: { lat: -27, lng: 153 } });
+  expect([HOME_ADDR, HOME_COORDS]).toEqual(['1 Long St', { lat: -27, lng: 153 }]);
 });
 
 test('a failing coach-mark hook leaves the settings in force', () => {
@@ -102,7 +102,7 @@ test('the older single object becomes groups that lose every merge, and nothing 
   setSetting({ bank: 'Small Bank' });
 
   expect(BIZ).toMatchObject({ name: 'Jo’s Plumbing', bank: 'Small Bank', defaultPaymentDays: 14 });
-  expect(home.address).toBe('1 Long St');
+  expect(HOME_ADDR).toBe('1 Long St');
   expect(group('biz')).toEqual({ id: 'biz', _u: 1, name: 'Jo’s Plumbing' });
   expect(group('misc')).toEqual({ id: 'misc', _u: 1, someday: 'kept' });
   expect(group('money')!._u).toBeGreaterThan(1);

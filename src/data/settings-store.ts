@@ -1,7 +1,7 @@
 import { guarded } from '#core/guard';
 import { isObject, parseObject } from '#core/text';
 import type { BusinessSettings, Coordinates, StoredRecord } from '#core/types';
-import { BIZ, businessDefaults, home } from './business';
+import { BIZ, businessDefaults, HOME_ADDR, HOME_COORDS, setHome } from './business';
 import { SB_ENABLED } from './mode';
 import { readText, writeText } from './storage';
 import { _hasId, dk, K, load, save } from './store';
@@ -43,7 +43,7 @@ const reminders: Taken = (value) =>
   isObject(value) ? { ...businessDefaults().notify, ...value } : undefined;
 
 /** The group of each field and how it reaches `BIZ`; a field that isn't here goes into `misc`. */
-const SETTING_FIELDS: Record<string, [group: string, taken?: Taken]> = {
+const SETTING_GROUPS: Record<string, [group: string, taken?: Taken]> = {
   // A business always has one.
   name: ['biz', filled],
   abn: ['biz', stored],
@@ -112,18 +112,19 @@ export function setSetting(patch: SettingsPatch): void {
   guarded('settings changed', () => settingsHooks.changed());
 }
 
-/** Takes the stored settings into `BIZ` and `home`. */
+/** Takes the stored settings into `BIZ`, `HOME_ADDR` and `HOME_COORDS`. */
 export function loadSettings(): void {
   _migrateSettings();
   const flat = _settingsFlat();
-  for (const [field, [, taken]] of Object.entries(SETTING_FIELDS)) {
+  for (const [field, [, taken]] of Object.entries(SETTING_GROUPS)) {
     const value = taken?.(flat[field]);
     if (value !== undefined) Object.assign(BIZ, { [field]: value });
   }
-  if (flat.homeAddr !== undefined) home.address = String(flat.homeAddr ?? '');
-  if (flat.homeCoords !== undefined) {
-    home.coords = isObject(flat.homeCoords) ? (flat.homeCoords as unknown as Coordinates) : null;
-  }
+  const { homeAddr = HOME_ADDR, homeCoords = HOME_COORDS } = flat;
+  setHome(
+    String(homeAddr ?? ''),
+    isObject(homeCoords) ? (homeCoords as unknown as Coordinates) : null,
+  );
   BIZ.coachSeen = guarded('coach marks', () => settingsHooks.coachSeen()) ?? BIZ.coachSeen;
 }
 
@@ -142,7 +143,7 @@ export function _settingsArr(): SettingsGroup[] {
 }
 
 export function _settingGroupOf(field: string): string {
-  return SETTING_FIELDS[field]?.[0] ?? 'misc';
+  return SETTING_GROUPS[field]?.[0] ?? 'misc';
 }
 
 /** The groups with the fields written into them; null when there is nothing to write. */

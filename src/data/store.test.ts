@@ -3,7 +3,16 @@ import { lists, readLists } from './lists';
 import { setDemoMode } from './mode';
 import { setSession } from './session';
 import { readPages, readText, removeKey, storedKeys, writeText } from './storage';
-import { _mergeById, K, load, save, storedRecords, storeList, wipeNonKAccountKeys } from './store';
+import {
+  _mergeById,
+  K,
+  load,
+  save,
+  storedRecords,
+  storeList,
+  timeOfDelete,
+  wipeNonKAccountKeys,
+} from './store';
 import { sbSync } from './sync';
 
 vi.mock('./sync', () => ({ sbSync: vi.fn() }));
@@ -16,6 +25,7 @@ interface Thing {
   status?: string;
   _u?: number;
   _by?: string;
+  _unpaid?: number;
 }
 
 /** The ids that the last save handed to sync; undefined asks for every record of the list. */
@@ -86,6 +96,16 @@ describe('save', () => {
     setSession(null);
     save(K.cust, [{ id: 'a' }]);
     expect(load(K.cust)).toEqual([{ id: 'a', _u: NOW }]);
+  });
+
+  test('dates every change after the version that it changes, even one of a faster clock', () => {
+    storeList(K.jobs, [{ id: 'a', status: 'paid', _u: NOW + 9000 }]);
+    save(K.jobs, [{ id: 'a', status: 'done' }]);
+    const time = NOW + 9001;
+    expect(load(K.jobs)).toEqual([{ id: 'a', status: 'done', _u: time, _by: 'me', _unpaid: time }]);
+    save(K.jobs, []);
+    expect(timeOfDelete(['a', 'b'])).toBe(time + 1);
+    expect(timeOfDelete(['b'])).toBe(NOW);
   });
 
   test('of a long list writes only what lies about the change', () => {
@@ -176,6 +196,9 @@ describe('a merge keeps', () => {
     ['the device’s where the backend knows no time', { _u: 1 }, {}, 'local'],
     ['a payment that the device knows of', { status: 'paid', _u: 1 }, { _u: 2 }, 'local'],
     ['a payment that the backend knows of', { _u: 2 }, { status: 'paid', _u: 1 }, 'cloud'],
+    ['what was opened again here', { _u: 3, _unpaid: 2 }, { status: 'paid', _u: 1 }, 'local'],
+    ['what was opened again elsewhere', { status: 'paid', _u: 1 }, { _u: 3, _unpaid: 2 }, 'cloud'],
+    ['a payment after that', { status: 'paid', _u: 3 }, { _u: 4, _unpaid: 2 }, 'local'],
   ])('%s', (_, local, cloud, kept) => {
     const sides = { local: { id: 'a', ...local }, cloud: { id: 'a', ...cloud } };
     expect(_mergeById([sides.local], [sides.cloud])[0]).toBe(sides[kept]);

@@ -58,6 +58,9 @@ const LONGEST_PAGE = 64;
 /** Beyond so many records, parsing every page is quicker than looking for the right ones. */
 const FEW = 8;
 
+/** By id, the times of records that another device's faster clock has stamped. */
+const stampsAhead = new Map<string, number>();
+
 /** The key under which a list is kept: the demo has twins of them all. */
 export function dk(key: string): string {
   return _isDemoMode ? `demo_${key}` : key;
@@ -122,21 +125,28 @@ function stampChanges(
   const before = new Set(readPages(key) ?? [readText(key) ?? '']);
   const after = new Set(pages);
   const stored = new Map<string, StoredRecord>();
+  const now = Date.now();
+  const person = sbUser();
   for (const page of before) {
     if (after.has(page)) continue;
     const records = contents(page);
     if (!Array.isArray(records)) return undefined;
-    for (const record of records.filter(_hasId)) stored.set(String(record.id), record);
+    for (const record of records.filter(_hasId)) {
+      stored.set(String(record.id), record);
+      if (record._u! > now) stampsAhead.set(String(record.id), record._u!);
+    }
   }
 
   const changed: string[] = [];
-  const stamp = { _u: Date.now(), ...(sbUser() && { _by: sbUser() }) };
   for (const [at, group] of groups.entries()) {
     if (before.has(pages[at]!)) continue;
     for (const record of group.filter(_hasId)) {
       const was = stored.get(String(record.id));
       if (!was || withoutTime(record) !== withoutTime(was)) {
-        Object.assign(record, stamp);
+        // Another device's clock may be ahead: what changes its version is later all the same.
+        record._u = Math.max(now, (was?._u ?? 0) + 1);
+        if (person) record._by = person;
+        if (was && isPaid(was) && !isPaid(record)) record._unpaid = record._u;
         changed.push(String(record.id));
       } else if (was._u !== undefined) {
         record._u = was._u;
@@ -145,6 +155,11 @@ function stampChanges(
     pages[at] = asText(group);
   }
   return changed;
+}
+
+/** When records that a save has just taken out of their list were deleted: after their last change. */
+export function timeOfDelete(ids: readonly string[]): number {
+  return ids.reduce((time, id) => Math.max(time, (stampsAhead.get(id) ?? 0) + 1), Date.now());
 }
 
 function withoutTime(record: StoredRecord): string {
@@ -211,8 +226,9 @@ function startsPage(record: unknown): boolean {
 }
 
 /**
- * Joins a pulled list into the local one by id. A paid record is never turned back, whatever the
- * times say; otherwise the later change wins, and the backend's when they are equal.
+ * Joins a pulled list into the local one by id. The later change wins, and the backend's when they
+ * are equal. But a paid record is only turned back by somebody who saw it paid, whatever the times
+ * of other changes say.
  */
 export function _mergeById<T extends object>(local: T[], cloud: T[]): T[] {
   const merged = new Map<string, T>();
@@ -227,10 +243,14 @@ export function _mergeById<T extends object>(local: T[], cloud: T[]): T[] {
   return [...merged.values()];
 }
 
-function outlasts(held: { _u?: number; status?: string }, cloud: typeof held): boolean {
-  const [heldPaid, cloudPaid] = [held.status === 'paid', cloud.status === 'paid'];
-  if (heldPaid !== cloudPaid) return heldPaid;
-  return Boolean(held._u) && (!cloud._u || held._u! > cloud._u);
+function outlasts(held: Partial<StoredRecord>, cloud: Partial<StoredRecord>): boolean {
+  const [heldTime, cloudTime] = [held._u ?? 0, cloud._u ?? 0];
+  if (isPaid(held) === isPaid(cloud)) return heldTime > cloudTime;
+  return isPaid(held) ? heldTime >= (cloud._unpaid ?? 0) : (held._unpaid ?? 0) > cloudTime;
+}
+
+function isPaid(record: object): boolean {
+  return 'status' in record && record.status === 'paid';
 }
 
 /** Removes what belongs to the business on this device besides the lists of `K`. */

@@ -225,6 +225,20 @@ test('a merge keeps newer local changes, paid invoices and records without an id
   expect(names(K.docs)).toEqual(['no id', 'here', 'there', 'here', 'there', 'there']);
 });
 
+test('what waits to go up is sent, not replaced, and then the backend’s answer is fetched', async () => {
+  backend.trouble = 'offline';
+  save(K.docs, [{ id: 'd1', name: 'paid in cash' }]);
+  await settle();
+  backend.put('docs', { id: 'd1', name: 'a later note', _u: Date.now() + 60_000 } as Thing);
+  backend.put('docs', { id: 'd2', name: 'new' } as Thing);
+  backend.trouble = null;
+  await pullOnce();
+  expect(names(K.docs)).toEqual(['paid in cash', 'new']);
+  await settle();
+  expect(backend.uploads.at(-1)).toMatchObject([{ payload: { name: 'paid in cash' } }]);
+  expect(backend.pagesRead).toBe(2);
+});
+
 test('deletes from elsewhere spare what was edited after them; deletes from here hold', async () => {
   storeList(K.jobs, [{ id: 'a', _u: 1 }, { id: 'b', _u: 9 }, { id: 'c' }]);
   for (const id of ['a', 'b', 'c']) backend.put('jobs', { id, _u: 5 }, true);
@@ -239,16 +253,16 @@ test('deletes from elsewhere spare what was edited after them; deletes from here
 });
 
 test('the old single settings record is parked and never joins the groups', async () => {
-  const arrived = vi.fn();
-  syncHooks.rowsArrived = arrived;
+  let changed: ReadonlySet<string> = new Set();
+  syncHooks.rowsArrived = (keys) => (changed = keys);
   backend.put('settings', { id: 'settings', name: 'old' } as Thing);
   await pullOnce();
-  expect(arrived).toHaveBeenLastCalledWith(false);
+  expect(changed.has(K.settings)).toBe(false);
   expect(load(K.settings)).toEqual([]);
   expect(readText('vlm_settings_legacy')).toContain('old');
   backend.put('settings', { id: 'biz' } as Thing);
   await pullOnce();
-  expect(arrived).toHaveBeenLastCalledWith(true);
+  expect(changed.has(K.settings)).toBe(true);
 });
 
 test('a first pull pushes what the backend lacks, once, and nothing that it has just sent', async () => {
@@ -280,6 +294,24 @@ test('a fresh device uploads nothing before its first pull, one with records goe
   backend.trouble = 503;
   expect(await pullOnce()).toBe(false);
   expect(_sbPulled).toBe(true);
+});
+
+test('what this device has sent itself comes back without a repaint', async () => {
+  const arrived = vi.fn();
+  syncHooks.rowsArrived = arrived;
+  save(K.docs, [{ id: 'd1', name: 'Jo', status: 'sent' }]);
+  sbDeleteRecord(K.docs, 'd2');
+  await settle();
+  await pullOnce();
+  expect(arrived).not.toHaveBeenCalled();
+  // The backend keeps the fields in another order.
+  const { id, name, ...rest } = load<Thing>(K.docs)[0]!;
+  backend.put('docs', { ...rest, name, id } as Thing);
+  await pullOnce();
+  expect(arrived).not.toHaveBeenCalled();
+  backend.put('docs', { ...rest, name: 'Joe', id } as Thing);
+  await pullOnce();
+  expect(arrived).toHaveBeenCalledExactlyOnceWith(new Set([K.docs]));
 });
 
 test('a repaint that throws fails the pull but not the next one', async () => {

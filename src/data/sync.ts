@@ -4,15 +4,15 @@ import { toast } from '#ui/message-bar';
 import { sbFetch, sbHeaders } from './backend-client';
 import { _isDemoMode, _sbPulled, setPushGate } from './mode';
 import { _enqueue, _outbox, clearSent, forgetOutbox, type OutboxEntry, rowsFor } from './outbox';
-import { _pullPages, HUNG_MS, type Merged, mergeRows, type PulledRow, storedList } from './pull';
+import { _pullPages, HUNG_MS, mergeRows, type PulledRow, storedList } from './pull';
 import { dataOwner, lastKnownRestricted, ownerTag, SB_SESSION } from './session';
 import { readPages, readText, removeKey, writeText } from './storage';
 import { _hasId, K, type StoreKey } from './store';
 
 /** Calls that go up: filled in src/app. */
 export const syncHooks = {
-  /** A pull merged rows into the stored lists: reload what is in memory, repair, repaint. */
-  rowsArrived: (sawSettingsGroups: boolean): void => void sawSettingsGroups,
+  /** A pull changed what is stored under these keys: reload what is in memory, repair, repaint. */
+  rowsArrived: (changed: ReadonlySet<string>): void => void changed,
   /** A pull was applied, with or without rows. */
   pullApplied: (): void => {},
   /** A pull ended, well or badly. */
@@ -216,17 +216,17 @@ async function pull(owner: string, cursor: string): Promise<boolean> {
 }
 
 function apply(owner: string, rows: readonly PulledRow[]): true {
-  const merged = mergeRows(rows, _outbox(owner));
-  if (rows.length) {
-    _setCursor(owner, merged.newest);
-    syncHooks.rowsArrived(merged.sawSettingsGroups);
-  }
+  const merged = mergeRows(rows, sendable(owner));
+  _setCursor(owner, merged.upTo);
+  if (merged.changed.size) syncHooks.rowsArrived(merged.changed);
   setPushGate(true);
   if (!readText(reconciledKey(owner))) {
-    sbPushAll(merged.ahead);
+    sbPushAll(rows);
     writeText(reconciledKey(owner), '1');
   }
-  void flushOutbox();
+  void flushOutbox().then(() => {
+    if (!merged.complete && !sendable(owner).length) sbPullAll();
+  });
   guarded('pull applied', syncHooks.pullApplied);
   return true;
 }
@@ -246,14 +246,20 @@ function goOnWithout(owner: string): void {
 }
 
 /**
- * The one full push of a business's first pull on a device. Of the kinds that the pull brought only
- * what the device is ahead with: the rest every other device would have to download again.
+ * The one full push of a business's first pull on a device: all that the backend has just shown not
+ * to have. What it has, every other device would have to download again.
  */
-export function sbPushAll(ahead: Merged['ahead'] = new Map()): void {
+export function sbPushAll(known: readonly PulledRow[] = []): void {
   if (!travellingOwner()) return;
+  const version = (type: string, id: unknown, time = 0) => `${type} ${id} ${time}`;
+  const versions = new Set(
+    known.map(({ type, record_id, payload }) => version(type, record_id, payload._u)),
+  );
   for (const key of [K.jobs, K.docs, K.cust, K.ib, K.exp, K.km, K.todos]) {
-    const ids = ahead.get(_recType(key));
-    sbSync(key, ids ? [] : storedList(key), ids);
+    const missing = storedList(key)
+      .filter(_hasId)
+      .filter(({ id, _u }) => !versions.has(version(_recType(key), id, _u)));
+    sbSync(key, missing);
   }
 }
 

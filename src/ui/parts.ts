@@ -115,6 +115,24 @@ export function pickField({ id, label, icon, open }: PickFieldParts): TemplateRe
   </div>`;
 }
 
+/** A button that shows only an icon; its name is for screen readers and the mouse. */
+export function iconButton(
+  icon: IconName,
+  name: string,
+  press: () => void,
+  look = 'quiet',
+): TemplateResult {
+  return html`<button
+    type="button"
+    class="btn icon ${look}"
+    title=${name}
+    aria-label=${name}
+    @click=${press}
+  >
+    ${ICO[icon]}
+  </button>`;
+}
+
 /** What stands in place of an empty list: what it will hold, and the way to the first entry. */
 export function emptyState(
   icon: IconName,

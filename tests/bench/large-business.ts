@@ -1,12 +1,13 @@
 import type { ChangeLogEntry, Customer, Doc, Expense, Job, LineItem, Trip } from '#core/types';
 
-/** Ten years of a busy trade business: the same records on every run. */
+/** Ten years of a busy trade business, up to next month: the same records on every run of a day. */
 
 export const OWNER = '11111111-1111-4111-8111-111111111111';
 
-const START = Date.UTC(2016, 6, 1);
 const DAY = 86_400_000;
 const YEARS = 10;
+const TODAY = Math.floor(Date.now() / DAY) * DAY;
+const START = TODAY + 30 * DAY - YEARS * 365 * DAY;
 
 const STREETS = ['Old Cleveland Rd', 'Ann St', 'Beaudesert Rd', 'Moggill Rd', 'Gympie Rd'];
 const SUBURBS = ['Carindale QLD 4152', 'Chermside QLD 4032', 'Toowong QLD 4066', 'Wynnum QLD 4178'];
@@ -83,7 +84,7 @@ export function largeBusiness(): LargeBusiness {
 
   const jobs = many(15_000, (time): Job => ({
     id: `j_${time}`,
-    status: pick(['invoiced', 'paid', 'finalised', 'done']),
+    status: time < TODAY ? pick(['invoiced', 'paid', 'finalised']) : 'confirmed',
     date: day(time),
     time: `${String(6 + whole(10)).padStart(2, '0')}:30`,
     duration: '2 hrs',
@@ -118,8 +119,9 @@ export function largeBusiness(): LargeBusiness {
       bundle: false,
       scope: '',
       notes: pick(NOTES.slice(0, 3)),
-      status: invoice ? 'paid' : 'approved',
+      status: time > TODAY ? 'sent' : invoice ? 'paid' : 'approved',
       amountPaid: invoice ? 100 + whole(900) : 0,
+      invoicedId: invoice ? undefined : `d_${time - 1}`,
       depositRequired: false,
       depositAmount: 0,
       photos: [],

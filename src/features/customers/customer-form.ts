@@ -7,10 +7,10 @@ import { sbDeleteRecord } from '#data/sync';
 import { pickContact } from '#features/inbox/device-contacts';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
-import { ICO } from '#ui/icons';
+import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
-import { control, element, html, paint, type TemplateResult } from '#ui/paint';
-import { screen } from '#ui/parts';
+import { element, html, paint, type TemplateResult } from '#ui/paint';
+import { iconButton, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { CUSTOMER_TYPES } from './customer-book';
 import { renderClients } from './customer-list';
@@ -26,10 +26,8 @@ const FIELDS = {
   notes: 'c-notes',
 } as const;
 
-type CustomerFields = Record<keyof typeof FIELDS, string>;
-
 /** What the form opened with: the customer (null for a new one) and the texts of its controls. */
-let opened: { record: Customer | null; fields: Partial<CustomerFields> } = {
+let opened: { record: Customer | null; fields: Partial<Record<keyof typeof FIELDS, string>> } = {
   record: null,
   fields: {},
 };
@@ -64,15 +62,7 @@ export function customerFormScreen(): TemplateResult {
         <label class="label" for="c-phone">Phone</label>
         <div class="field-button">
           <input id="c-phone" type="tel" autocomplete="off" />
-          <button
-            type="button"
-            class="btn icon"
-            aria-label="Fill from contacts"
-            title="Fill from contacts"
-            @click=${() => pickContact(FIELDS.phone, FIELDS.name, FIELDS.email, FIELDS.address)}
-          >
-            ${ICO.user}
-          </button>
+          ${iconButton('user', 'Fill from contacts', fillFromContacts, '')}
         </div>
       </div>
       <label class="field">
@@ -94,6 +84,10 @@ export function customerFormScreen(): TemplateResult {
   });
 }
 
+function fillFromContacts(): void {
+  pickContact(FIELDS.phone, FIELDS.name, FIELDS.email, FIELDS.address);
+}
+
 export function newClient(): void {
   openForm('New Customer', null);
 }
@@ -105,25 +99,15 @@ export function viewCust(id: string): void {
 
 function openForm(title: string, record: Customer | null): void {
   const shown: Partial<Customer> = record ?? { type: CUSTOMER_TYPES[0] };
-  for (const field of fieldNames()) control(FIELDS[field]).value = shown[field] ?? '';
-  opened = { record, fields: formFields() };
+  fillTexts(FIELDS, shown);
+  opened = { record, fields: readTexts(FIELDS) };
   paint('m-client-title', title);
   element('c-delete').hidden = !record;
   openScreen('m-client');
 }
 
-function formFields(): CustomerFields {
-  return Object.fromEntries(
-    fieldNames().map((field) => [field, control(FIELDS[field]).value.trim()]),
-  ) as CustomerFields;
-}
-
-function fieldNames(): (keyof CustomerFields)[] {
-  return Object.keys(FIELDS) as (keyof CustomerFields)[];
-}
-
 export function saveClient(): void {
-  const fields = formFields();
+  const fields = readTexts(FIELDS);
   if (!fields.name) {
     toast('Name required');
     flashField(FIELDS.name);

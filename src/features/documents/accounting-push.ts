@@ -51,7 +51,7 @@ export async function sendInvoiceToXero(docId: string): Promise<void> {
   toast('Sending to Xero…');
   const reply = await push(invoice);
   if (!reply.ok) {
-    toast(reasonFor(reply, TOLD) ?? 'Couldn’t send to Xero — try again');
+    toast(_xeroFail(reply, TOLD) ?? 'Couldn’t send to Xero — try again');
     return;
   }
   notePushed(docId, reply);
@@ -69,7 +69,7 @@ export async function autoSendXeroOnIssue(invoice: Doc): Promise<void> {
     notePushed(id, reply);
     toast('Also sent to Xero ✓');
   } else if (reply.error !== 'not_connected' || usesXero()) {
-    noteFailure(id, reply);
+    _xeroNoteFail(id, reply);
   }
   void updateXeroUI();
 }
@@ -95,7 +95,7 @@ async function push(invoice: Doc): Promise<PushReply> {
   }
 }
 
-function reasonFor({ error, detail }: PushReply, reasons: typeof TOLD): string | undefined {
+function _xeroFail({ error, detail }: PushReply, reasons: typeof TOLD): string | undefined {
   if (error !== 'xero_rejected') return reasons[error ?? ''];
   return `Xero rejected it: ${detail?.slice(0, 90) || 'check the invoice'}`;
 }
@@ -110,8 +110,8 @@ function notePushed(docId: string, { xeroInvoiceId, xeroNumber }: PushReply): vo
 }
 
 /** The failure stays with the invoice and in the settings; it's announced once for each kind. */
-function noteFailure(docId: string, reply: PushReply): void {
-  const xeroError = reasonFor(reply, NOTED) ?? 'Xero didn’t accept it';
+function _xeroNoteFail(docId: string, reply: PushReply): void {
+  const xeroError = _xeroFail(reply, NOTED) ?? 'Xero didn’t accept it';
   const xeroErrorAt = new Date().toISOString();
   stamp(docId, (invoice) => ({ ...invoice, xeroError, xeroErrorAt }));
   const kind = reply.error ?? 'unknown';

@@ -89,6 +89,14 @@ test('what a colleague recorded or set by hand leaves the job to that device', a
   expect(setJobStatus).not.toHaveBeenCalled();
 });
 
+test('an invoice that was opened again stays open while the backend still has it paid', async () => {
+  const reopened = { ...sent, amountPaid: 100, _u: 2, _unpaid: 2 };
+  lists.docs = [reopened];
+  answer({ ...paid, _u: 1 });
+  await pollStripePayments();
+  expect(lists.docs).toEqual([reopened]);
+});
+
 test.each<[string, object, () => void]>([
   ['for another business', paid, () => signIn('other')],
   ['in the demo', paid, () => setDemoMode(true)],

@@ -10,7 +10,7 @@ import { lists } from '#data/lists';
 import { _isDemoMode } from '#data/mode';
 import { dataOwner, supRestricted, uidKey } from '#data/session';
 import { readText, writeText } from '#data/storage';
-import { K, save } from '#data/store';
+import { _mergeById, K, save } from '#data/store';
 import { updateNotif } from '#features/notices/bell';
 import { openSettings } from '#features/settings/settings-menu';
 import { desktopNotify } from '#services/notifications';
@@ -41,9 +41,11 @@ export async function pollStripePayments(): Promise<void> {
 
   const payloads = new Map(rows.map((row) => [row.record_id, row.payload]));
   const paid: Doc[] = [];
-  for (const { id } of lists.docs.filter(isOwing)) {
-    const arrived = payloads.get(id);
+  for (const invoice of lists.docs.filter(isOwing)) {
+    const arrived = payloads.get(invoice.id);
     if (arrived?.status !== 'paid') continue;
+    // It was paid before and opened again here, and the backend hasn't heard of that yet.
+    if (_mergeById([invoice], [arrived])[0] === invoice) continue;
     paid.push({ ...arrived, paidAt: arrived.paidAt || new Date().toISOString() });
   }
   if (!paid.length) return;

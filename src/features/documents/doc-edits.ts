@@ -68,8 +68,8 @@ function linesByName(lines: readonly LineItem[]): Map<string, LineItem> {
 }
 
 /**
- * Makes a document's status and money say the same: whichever of them the person changed takes the
- * other along. Answers what is missing on an invoice that was set to Paid: the caller records it as
+ * Keeps an invoice's status in line with its money: paid exactly when the money covers the total.
+ * Answers what is missing on an invoice that was set to Paid by hand: the caller records it as
  * the payment that it is, and that makes the invoice paid.
  */
 export function matchMoney(doc: Doc, before: Doc | null): number {
@@ -87,25 +87,18 @@ export function matchMoney(doc: Doc, before: Doc | null): number {
   return 0;
 }
 
+/** While an edit leaves the money as good as it was, the status is the person's choice. */
 function matchStatus(invoice: Doc, before: Doc | null): void {
   const covered = isCovered(invoice);
-  const wasCovered = before !== null && isCovered(before);
-  if (covered && !wasCovered) invoice.status = 'paid';
-  if (!wasCovered || before.status !== 'paid') return;
-  if (invoice.status === 'paid') {
-    const owes = !isSettled(toNumber(invoice.amountPaid), docTotal(invoice));
-    if (owes) invoice.status = 'sent';
-  } else if (covered) {
-    // Not paid after all: the payment that settled it hasn't come in.
-    const last = before.payments?.findLast(({ amount }) => toNumber(amount) > 0);
-    const missing = toNumber(last?.amount ?? before.amountPaid);
-    invoice.amountPaid = toCents(toNumber(before.amountPaid) - missing);
-  }
+  if (covered === (before !== null && isCovered(before))) return;
+  if (covered) invoice.status = 'paid';
+  // Work added to a paid invoice makes it owe again.
+  else if (before?.status === 'paid' && invoice.status === 'paid') invoice.status = 'sent';
 }
 
 function isCovered(invoice: Doc): boolean {
-  const total = docTotal(invoice);
-  return total > 0 && isSettled(toNumber(invoice.amountPaid), total);
+  const paid = toNumber(invoice.amountPaid);
+  return paid > 0 && isSettled(paid, docTotal(invoice));
 }
 
 /**

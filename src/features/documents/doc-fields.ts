@@ -1,6 +1,7 @@
 /** Between the document form's controls and the fields of a document. */
 import { toNumber } from '#core/numbers';
 import type { Doc, DocStatus, DocType } from '#core/types';
+import { fillTexts, readTexts } from '#ui/form-texts';
 import { control } from '#ui/paint';
 import { draft } from './doc-draft';
 
@@ -22,9 +23,7 @@ const VISIT_LENGTHS = ['30 min', '1 hr', '1.5 hr', '2 hr', '3 hr', '4 hr', '6 hr
 
 /** Shows a document's fields; the customer list and the working copy are the editor's. */
 export function fillDocForm(doc: Partial<Doc>): void {
-  for (const [field, id] of Object.entries(TEXTS)) {
-    control(id).value = doc[field as keyof typeof TEXTS] ?? '';
-  }
+  fillTexts(TEXTS, doc);
   control('d-type').value = doc.type === 'invoice' ? 'invoice' : 'quote';
   control('d-date').value = doc.date ?? '';
   control('d-jobid').value = doc.jobId ?? '';
@@ -50,7 +49,6 @@ function offerChoices(id: string, choices: string[][], chosen: string): void {
 
 /** What the form says by now, as a document holds it. A quote has no status and payment there. */
 export function docFormFields(): Partial<Doc> & { type: DocType } {
-  const text = (id: string) => control(id).value.trim();
   const type = control('d-type').value as DocType;
   const ofType: Partial<Doc> =
     type === 'invoice'
@@ -70,7 +68,7 @@ export function docFormFields(): Partial<Doc> & { type: DocType } {
     customerId: control('d-cust').value || null,
     jobId: control('d-jobid').value || null,
     gst: control('d-gst').value,
-    ...Object.fromEntries(Object.entries(TEXTS).map(([field, id]) => [field, text(id)])),
+    ...readTexts(TEXTS),
     items: structuredClone(draft.lineItems),
     photos: [...draft._docPhotos],
     bundle: draft._docBundle,

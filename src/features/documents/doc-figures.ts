@@ -33,6 +33,15 @@ export function dollars(amount: number): string {
   return `${rounded < 0 ? '-' : ''}$${Math.abs(rounded).toFixed(2)}`;
 }
 
+/** '95.00', or '0.1234' where a cent is too much for one: the amount for many has to follow. */
+export function unitPrice({ price }: LineItem, currency = ''): string {
+  const amount = toNumber(price);
+  const digits = Math.abs(amount)
+    .toFixed(4)
+    .replace(/0{1,2}$/, '');
+  return `${amount < 0 ? '-' : ''}${currency}${digits}`;
+}
+
 /** A line of a bundle, which shows no prices: '3× Downlight'. */
 export function scopeLine(item: LineItem): string {
   const quantity = toNumber(item.qty);

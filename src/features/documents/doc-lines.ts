@@ -6,6 +6,7 @@ import { flashField } from '#ui/flash-field';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { element, html, live, paint, repeat, type TemplateResult } from '#ui/paint';
+import { iconButton } from '#ui/parts';
 import { draft } from './doc-draft';
 import { docType } from './doc-editor';
 import { unpricedCrewLineIdx } from './doc-record';
@@ -123,9 +124,7 @@ function lineTemplate(line: LineItem, index: number): TemplateResult {
         @input=${writeAmount('price')}
       />
     </label>
-    <button type="button" class="btn icon" aria-label="Calculator" @click=${() => openCalc(index)}>
-      ${ICO.calculator}
-    </button>
+    ${iconButton('calculator', 'Calculator', () => openCalc(index), '')}
   </div>`;
 }
 

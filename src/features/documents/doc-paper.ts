@@ -1,6 +1,6 @@
 /** A quote or invoice on the screen, laid out the way the customer sees it. */
 import { fmtShort } from '#core/days';
-import { docGstTotal, docSubtotal, docTotal } from '#core/money';
+import { docSubtotal, docTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { paymentLabel } from '#core/payment-methods';
 import type { Doc, Job, LineItem } from '#core/types';
@@ -9,7 +9,7 @@ import { siteContactHTML } from '#features/schedule/site-contact';
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { eventTime } from './activity-log';
-import { balanceDue, dollars, dueDay, issueDay, scopeLine } from './doc-figures';
+import { balanceDue, dollars, dueDay, issueDay, scopeLine, unitPrice } from './doc-figures';
 import { savedCustomer } from './doc-recipient';
 import { _docLicences } from './doc-record';
 
@@ -89,14 +89,14 @@ function billTo(doc: Doc, job: Job | undefined): TemplateResult {
 
 function lineItems(doc: Doc): TemplateResult {
   const tax = doc.gst === '10' ? 'GST' : 'FRE';
-  const line = ({ desc, qty, price }: LineItem) =>
+  const line = (item: LineItem) =>
     html`<li>
-      <p class="as-typed">${desc}</p>
+      <p class="as-typed">${item.desc}</p>
       <div class="paper-strip">
-        <span>Qty: ${qty}</span>
-        <span>Unit: ${dollars(toNumber(price))}</span>
+        <span>Qty: ${item.qty}</span>
+        <span>Unit: ${unitPrice(item, '$')}</span>
         <span class="tax">${tax}</span>
-        <b>${dollars(toNumber(qty) * toNumber(price))}</b>
+        <b>${dollars(toNumber(item.qty) * toNumber(item.price))}</b>
       </div>
     </li>`;
   return html`<h3>Line Items</h3>
@@ -115,7 +115,7 @@ function scopeOfWork({ scope, items = [] }: Doc): TemplateResult {
 }
 
 function totals(doc: Doc, isInvoice: boolean): TemplateResult {
-  const gst = docGstTotal(doc);
+  const gst = shownGst(doc);
   const total = docTotal(doc);
   const paid = toNumber(doc.amountPaid);
   const row = (label: string, amount: string, look = '') =>

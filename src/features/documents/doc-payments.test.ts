@@ -34,7 +34,7 @@ beforeEach(() => {
 test('an invoice is paid in parts, never beyond its total', () => {
   expect(recordPayment('d_1', 'abc')).toBe(false);
   expect(toast).toHaveBeenLastCalledWith('Enter a payment amount');
-  expect(recordPayment('d_1', '100', 'cash')).toBe(true);
+  expect(recordPayment('d_1', '100.001', 'cash')).toBe(true);
   expect(toast).toHaveBeenLastCalledWith('Payment recorded — balance $230.00');
   expect(lists.docs[0]).toMatchObject({ status: 'sent', amountPaid: 100 });
   expect(lists.docs[0]).not.toHaveProperty('paidAt');

@@ -31,7 +31,7 @@ export function recordPayment(docId: string, amount: Amount, method?: string): b
     toast('Already paid in full');
     return false;
   }
-  const received = Math.min(toNumber(amount), balance);
+  const received = Math.min(toCents(toNumber(amount)), balance);
   if (received <= 0) {
     toast('Enter a payment amount');
     return false;

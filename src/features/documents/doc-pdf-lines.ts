@@ -1,6 +1,6 @@
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc, LineItem } from '#core/types';
-import { scopeLine } from './doc-figures';
+import { scopeLine, unitPrice } from './doc-figures';
 import {
   askFor,
   BODY_GREY,
@@ -83,17 +83,14 @@ function tableFigures({ pdf, y }: Sheet, item: LineItem, tax: string): void {
     write(pdf, value, left + INSET, y + 4, { size, colour: MID_GREY });
   cell(UNITS[item.unit ?? ''] ?? 'Item', COLUMNS.unit);
   cell(item.qty, COLUMNS.quantity);
-  cell(plainAmount(toNumber(item.price)), COLUMNS.price);
+  cell(unitPrice(item), COLUMNS.price);
   cell(tax, COLUMNS.tax, 7.5);
-  write(pdf, plainAmount(toNumber(item.qty) * toNumber(item.price)), 193, y + 4, {
+  const amount = toCents(toNumber(item.qty) * toNumber(item.price));
+  write(pdf, amount.toFixed(2), 193, y + 4, {
     size: 8.5,
     colour: INK,
     align: 'right',
   });
-}
-
-function plainAmount(amount: number): string {
-  return toCents(amount).toFixed(2);
 }
 
 /** What the customer of a bundle sees in place of the priced lines. */

@@ -60,6 +60,17 @@ test.each<{ doc: Partial<Doc>; paid: boolean; balance: string }>([
   expect(operators.includes('(PAID) Tj')).toBe(paid);
 });
 
+test('fractions of a cent leave prices that multiply up and totals that add up', () => {
+  const items = [
+    { ...line, qty: '0.5', price: '345.55' },
+    { ...line, qty: '1000', price: 0.1234 },
+  ];
+  const texts = pagesOf(buildPDF({ ...invoice, items }))[0].map(({ text }) => text);
+  expect(texts).toEqual(expect.arrayContaining(['345.55', '0.1234']));
+  const [subtotal, tax, total] = texts.filter((text) => text.startsWith('$'));
+  expect([subtotal, tax, total]).toEqual(['$296.18', '$29.61', '$325.79']);
+});
+
 test('over several pages no line is lost, torn from its figures or drawn into the footer', () => {
   const items = Array.from({ length: 60 }, (_, place) => ({
     ...line,

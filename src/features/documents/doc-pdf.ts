@@ -1,6 +1,6 @@
 import { fmtShort } from '#core/days';
 import { guarded } from '#core/guard';
-import { docGstTotal, docSubtotal, docTotal } from '#core/money';
+import { docSubtotal, docTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
@@ -199,7 +199,7 @@ function totals(sheet: Sheet, doc: Doc): number {
     });
   };
   row(0, 'Subtotal (exc. tax)', docSubtotal(doc));
-  row(5, 'Tax', docGstTotal(doc));
+  row(5, 'Tax', shownGst(doc));
   row(10, 'Total Amount (inc. tax)', total, { size: 9, style: 'bold', colour: INK });
   if (doc.type !== 'invoice') return 23;
   row(15, 'Total paid', toNumber(doc.amountPaid));

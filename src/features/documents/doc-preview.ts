@@ -1,6 +1,6 @@
 /** What stands around sending a document: its preview, its PDF, and the checks before and after. */
 import { guarded } from '#core/guard';
-import { docGstTotal, docSubtotal, docTotal } from '#core/money';
+import { docSubtotal, docTotal, shownGst } from '#core/money';
 import { withRecord } from '#core/records';
 import type { Doc } from '#core/types';
 import { lists } from '#data/lists';
@@ -20,12 +20,8 @@ import { buildHtmlEmail } from './doc-email';
 import { renderDocs } from './doc-list';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { recipientOf } from './doc-recipient';
-import { _who, markLinkedJobInvoiced } from './doc-record';
+import { _who, findDoc, markLinkedJobInvoiced } from './doc-record';
 import { emailWithPDF } from './send-document';
-
-function findDoc(docId: string): Doc | undefined {
-  return lists.docs.find(({ id }) => id === docId);
-}
 
 /** Notes that a draft has gone out. Sent again, a document keeps the stamps of its first time. */
 export function autoMarkSent(docId: string): void {
@@ -120,7 +116,7 @@ export function previewInApp(docId: string): void {
   }
   let email: string;
   try {
-    email = buildHtmlEmail(doc, docSubtotal(doc), docGstTotal(doc), docTotal(doc));
+    email = buildHtmlEmail(doc, docSubtotal(doc), shownGst(doc), docTotal(doc));
   } catch (failure) {
     toast(`Preview error: ${messageOf(failure)}`);
     return;

@@ -14,16 +14,18 @@ import { updateNotif } from '#features/notices/bell';
 import { renderWeek } from '#features/schedule/schedule';
 import { renderDocs } from './doc-list';
 import { _docCreatedTs, counter, isProgressPayment } from './doc-record';
-import { invoiceOfJob } from './invoice-from-job';
 
 /** Ties approved quotes to the invoice that their job has. */
 export function backfillQuoteInvoiceLinks(): void {
+  const invoices = new Map<string, string>();
+  for (const { type, jobId, id } of lists.docs) {
+    if (type === 'invoice' && jobId && !invoices.has(jobId)) invoices.set(jobId, id);
+  }
   const mended = mendDocs((doc) => {
-    if (doc.type !== 'quote' || doc.status !== 'approved' || !doc.jobId || doc.invoicedId) {
-      return doc;
-    }
-    const invoice = invoiceOfJob(doc.jobId);
-    return invoice ? { ...doc, invoicedId: invoice.id } : doc;
+    const invoicedId = invoices.get(doc.jobId ?? '');
+    return invoicedId && doc.type === 'quote' && doc.status === 'approved' && !doc.invoicedId
+      ? { ...doc, invoicedId }
+      : doc;
   });
   if (mended) guarded('bell', updateNotif);
 }

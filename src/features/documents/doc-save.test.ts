@@ -119,7 +119,7 @@ test.each<{
     saved: { status: 'sent', amountPaid: 40, payments: [{ amount: 100 }, { amount: -60 }] },
   },
   {
-    what: 'Sent after it was marked paid by mistake',
+    what: 'Sent after it was paid: the money stands until its amount is changed',
     opened: {
       status: 'paid',
       amountPaid: 100,
@@ -129,7 +129,7 @@ test.each<{
       ],
     },
     form: { status: 'sent' },
-    saved: { status: 'sent', amountPaid: 30, payments: [{}, {}, { amount: -70 }] },
+    saved: { status: 'sent', amountPaid: 100, payments: [{ amount: 30 }, { amount: 70 }] },
   },
   {
     what: 'work that came on top after it was paid',

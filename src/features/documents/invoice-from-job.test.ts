@@ -53,6 +53,15 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | nu
   if (invoice) expect(invoice).toMatchObject({ gst, bundle: gst === '10', status: 'draft' });
 });
 
+test.each([
+  { notes: ' Ring first ', read: 'Ring first' },
+  { notes: 'From approved quote QT-001\n\nSite visit notes:\nDog bites', read: 'Cash only' },
+  { notes: '', read: 'Cash only' },
+])('of the job notes "$notes" the customer reads "$read"', ({ notes, read }) => {
+  lists.docs = [{ ...quote, notes: 'Cash only' }];
+  expect(buildInvoiceFromJob({ ...job, notes })?.notes).toBe(read);
+});
+
 test('invoices built in one go have ids and numbers of their own', () => {
   lists.docs = [{ ...quote, number: 'INV-041', id: `d_${Date.now() + 1}` }];
   const batch = [0, 1, 2].map((place) => buildInvoiceFromJob(job, place)!);

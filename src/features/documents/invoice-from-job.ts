@@ -5,6 +5,9 @@ import { BIZ, businessDefaults } from '#data/business';
 import { lists } from '#data/lists';
 import { freshDoc } from './doc-start';
 
+/** How the notes of a job begin that was scheduled from a quote. */
+const NOTES_FROM_QUOTE = /^(From (approved )?quote|Quote request) [A-Z]+-\d/;
+
 /**
  * The invoice of a job, in memory only; null when nothing is billable. Several that are built
  * before any is stored take the batch positions 0, 1, 2 …
@@ -28,7 +31,7 @@ export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition =
     siteContact: job.siteContact ?? '',
     description: job.type ?? '',
     ...work,
-    notes: job.notes?.trim() || quote?.notes || BIZ.defaultNotes || businessDefaults().defaultNotes,
+    notes: notesForCustomer(job, quote),
     amountPaid: 0,
     payments: [],
     jobId: job.id,
@@ -39,6 +42,12 @@ export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition =
     visitDate: '',
     visitTime: '',
   };
+}
+
+/** Notes that the job took over from a quote hold those of the site visit: they stay inside. */
+function notesForCustomer({ notes = '' }: Job, quote?: Doc): string {
+  const ofJob = NOTES_FROM_QUOTE.test(notes) ? '' : notes.trim();
+  return ofJob || quote?.notes || BIZ.defaultNotes || businessDefaults().defaultNotes;
 }
 
 /** The approved quote is the agreed work; whatever the job holds itself comes on top. */

@@ -1,16 +1,15 @@
 /** The price list: a picker for the document editor, and a list to manage from the Saved tab. */
 import { toNumber } from '#core/numbers';
 import { freshId, withRecord } from '#core/records';
-import { fmtMoney } from '#core/text';
+import { fmtPrice } from '#core/text';
 import type { SavedItem } from '#core/types';
 import { lists } from '#data/lists';
 import { K, save } from '#data/store';
 import { sbDeleteRecord } from '#data/sync';
 import { flashField } from '#ui/flash-field';
-import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
-import { emptyState, screen } from '#ui/parts';
+import { emptyState, iconButton, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { draft } from './doc-draft';
 import { renderLI } from './doc-lines';
@@ -96,7 +95,7 @@ function renderProdPickerList(): void {
 function itemCard({ id, desc, price }: SavedItem): TemplateResult {
   return html`<div class="card">
     <span class="card-title">${desc}</span>
-    <span class="card-line">$${fmtMoney(price)} each</span>
+    <span class="card-line">$${fmtPrice(price)} each</span>
     <span class="prod-buttons">
       <input
         type="number"
@@ -112,22 +111,8 @@ function itemCard({ id, desc, price }: SavedItem): TemplateResult {
           ? nothing
           : html`<button type="button" class="btn" @click=${() => addProdToDoc(id)}>Add</button>`
       }
-      <button
-        type="button"
-        class="btn icon quiet"
-        aria-label="Edit ${desc}"
-        @click=${() => editProd(id)}
-      >
-        ${ICO.edit}
-      </button>
-      <button
-        type="button"
-        class="btn icon quiet"
-        aria-label="Delete ${desc}"
-        @click=${() => delProd(id)}
-      >
-        ${ICO.trash}
-      </button>
+      ${iconButton('edit', `Edit ${desc}`, () => editProd(id))}
+      ${iconButton('trash', `Delete ${desc}`, () => delProd(id))}
     </span>
   </div>`;
 }

@@ -1,6 +1,6 @@
 /** The one door through which a quote or an invoice leaves the business. */
 import { guarded } from '#core/guard';
-import { docGstTotal, docSubtotal, docTotal } from '#core/money';
+import { docSubtotal, docTotal, shownGst } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { efFetch } from '#data/backend-client';
@@ -31,7 +31,7 @@ import { buildHtmlEmail, emailBody } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { autoMarkSent, checkPhotosWarning, openPDF, previewInApp } from './doc-preview';
 import { recipientOf } from './doc-recipient';
-import { unpricedCrewLineIdx } from './doc-record';
+import { findDoc, unpricedCrewLineIdx } from './doc-record';
 import { logSentEmail } from './sent-log';
 
 const SECOND_PRESS_MS = 2000;
@@ -42,10 +42,6 @@ const leaving = new Set<string>();
 const gone = new Set<string>();
 /** Invoices that were turned back for being free. Next time their send is only asked about. */
 const turnedBack = new Set<string>();
-
-function findDoc(docId: string): Doc | undefined {
-  return lists.docs.find(({ id }) => id === docId);
-}
 
 /** Every outcome is told in the message bar. */
 export async function emailWithPDF(docId: string, skipPhotoCheck = false): Promise<void> {
@@ -172,7 +168,7 @@ function noteIssued({ id, type }: Doc): void {
 
 async function sendEmail(doc: Doc, to: string): Promise<boolean> {
   const subject = subjectOf(doc);
-  const amounts = [docSubtotal(doc), docGstTotal(doc), docTotal(doc)] as const;
+  const amounts = [docSubtotal(doc), shownGst(doc), docTotal(doc)] as const;
   const pdf = buildPDF(doc);
   const file: PhoneFile = {
     name: pdfFileName(doc),

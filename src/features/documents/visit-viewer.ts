@@ -11,24 +11,15 @@ import { viewSourceEmail } from '#features/jobs/source-email';
 import { showPhotoPicker } from '#features/photos/photo-picker';
 import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
-import { googleMapsTo } from '#features/schedule/on-my-way';
+import { directionsLink } from '#features/schedule/on-my-way';
 import { renderWeek } from '#features/schedule/schedule';
 import { siteContactHTML } from '#features/schedule/site-contact';
 import { byLineHTML } from '#features/team/team';
 import { renderVisitTodos } from '#features/todos/visit-todos';
 import { type Action, actionBar } from '#ui/action-bar';
 import { detailRow, noteRow, openNoteField } from '#ui/details';
-import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
-import {
-  control,
-  element,
-  html,
-  nothing,
-  paint,
-  type Paintable,
-  type TemplateResult,
-} from '#ui/paint';
+import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { editDoc } from './doc-editor';
@@ -106,7 +97,7 @@ export function refreshVisit(): void {
 
 function drawVisit(doc: Doc): void {
   paint('visitd-title', customerOf(doc) || 'Quote visit');
-  paint('visitd-body', html`${rows(doc)} ${directions(doc)} ${sitePhotos(doc)}`);
+  paint('visitd-body', html`${rows(doc)} ${directionsLink(doc.siteAddress)} ${sitePhotos(doc)}`);
   guarded('to-dos of the visit', () => renderVisitTodos(doc.id));
   paint('visitd-by', guarded('attribution', () => byLineHTML(doc)) ?? nothing);
   paint('visitd-foot', actionBar(VISIT_ACTIONS, doc, doc.id));
@@ -177,13 +168,6 @@ function saveInlineVisitNote(docId: string): void {
 function cancelInlineVisitNote(): void {
   visit.writing = null;
   refreshVisit();
-}
-
-function directions({ siteAddress }: Doc): Paintable {
-  if (!siteAddress) return nothing;
-  return html`<a class="btn wide" href=${googleMapsTo(siteAddress)} target="_blank" rel="noopener">
-    ${ICO.nav} Navigate - Google Maps
-  </a>`;
 }
 
 function sitePhotos({ id, photos = [] }: Doc): TemplateResult {

@@ -6,9 +6,8 @@ import {
   openJobClientPicker,
   syncJobClientBtn,
 } from '#features/records/customer-pickers';
-import { ICO } from '#ui/icons';
 import { html, type TemplateResult } from '#ui/paint';
-import { pickField, screen } from '#ui/parts';
+import { iconButton, pickField, screen } from '#ui/parts';
 import { delJob, delJobSeries } from './job-deletion';
 import { jobStepCheck, toggleOngoing, toggleRecur } from './job-form';
 import { jobLinesBox } from './job-lines';
@@ -41,6 +40,7 @@ function whoStep(): TemplateResult {
     syncJobClientBtn();
     jobStepCheck();
   };
+  const onContacts = () => pickContact('j-phone', 'j-cname', 'j-cemail');
   return html`<section class="job-step">
     <h2>1. Who &amp; where?</h2>
     ${pickField({ id: 'j-cust', label: 'Customer', icon: 'user', open: openJobClientPicker })}
@@ -57,15 +57,7 @@ function whoStep(): TemplateResult {
       <label class="label" for="j-phone">Customer Phone</label>
       <div class="field-button">
         <input id="j-phone" type="tel" autocomplete="off" placeholder="0400 000 000" />
-        <button
-          type="button"
-          class="btn icon"
-          aria-label="Pick from contacts"
-          title="Pick from contacts"
-          @click=${() => pickContact('j-phone', 'j-cname', 'j-cemail')}
-        >
-          ${ICO.user}
-        </button>
+        ${iconButton('user', 'Pick from contacts', onContacts, '')}
       </div>
     </div>
     <label class="field">

@@ -10,6 +10,7 @@ import { type CustomerPrefill, matchPrefillCustomer } from '#features/customers/
 import { scheduling } from '#features/documents/schedule-approved';
 import { syncJobClientBtn } from '#features/records/customer-pickers';
 import { statusLabel } from '#features/schedule/job-look';
+import { fillTexts, readTexts } from '#ui/form-texts';
 import { control, element, paint } from '#ui/paint';
 import { openScreen } from '#ui/screens';
 import { setupAutocomplete } from '#ui/type-ahead';
@@ -94,15 +95,14 @@ export function openJobForm(title: string, shown: Partial<Job>, record: Job | nu
 }
 
 function fillControls(shown: Partial<Job>): void {
-  const { duration = '1 hr', status = 'pending', seriesId } = shown;
+  const { status = 'pending', seriesId } = shown;
+  const duration = shown.duration || '1 hr';
   // Spoken lengths, and statuses that follow from documents, are not among the choices.
-  fillSelect('j-dur', JOB_DURATIONS, duration || '1 hr');
+  fillSelect('j-dur', JOB_DURATIONS, duration);
   fillSelect('j-status', FORM_STATUSES, status, (value) =>
     value === 'paid' ? 'Invoice paid' : statusLabel(value),
   );
-  for (const [field, id] of Object.entries(TEXTS)) {
-    if (field !== 'duration') control(id).value = String(shown[field as keyof typeof TEXTS] ?? '');
-  }
+  fillTexts(TEXTS, { ...shown, duration });
   fillCustDD('j-cust', shown.customerId);
   control('j-cname').value = shown.customerName ?? '';
   control('j-price').value = toNumber(shown.price) ? String(toNumber(shown.price)) : '';
@@ -129,13 +129,10 @@ function fillSelect(
 
 /** What the form holds now. */
 export function jobFields(): JobFields {
-  const texts = Object.fromEntries(
-    Object.entries(TEXTS).map(([field, id]) => [field, control(id).value.trim()]),
-  ) as Record<keyof typeof TEXTS, string>;
   const customerId = control('j-cust').value || null;
   const withCrew = !element('j-who-row').hidden;
   return {
-    ...texts,
+    ...readTexts(TEXTS),
     customerId,
     customerName: control('j-cname').value.trim() || (customerId ? null : ''),
     price: toNumber(control('j-price').value),

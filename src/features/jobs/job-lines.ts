@@ -1,5 +1,5 @@
 import { toNumber } from '#core/numbers';
-import { fmtMoney } from '#core/text';
+import { fmtMoney, fmtPrice } from '#core/text';
 import type { LineItem } from '#core/types';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
@@ -48,7 +48,7 @@ function jobLine(line: LineItem, place: number): TemplateResult {
   const amount = toNumber(line.qty) * toNumber(line.price);
   return html`<li>
     <span class="job-line-desc">${line.desc}</span>
-    <span class="soft"> ${line.qty || 1} × $${fmtMoney(line.price)} = $${fmtMoney(amount)} </span>
+    <span class="soft"> ${line.qty || 1} × $${fmtPrice(line.price)} = $${fmtMoney(amount)} </span>
     <button type="button" class="btn small quiet" @click=${() => removeJobLine(place)}>
       Remove
     </button>

@@ -94,7 +94,7 @@ export function directionsLink(address: string | undefined): Paintable {
   </a>`;
 }
 
-export function googleMapsTo(address: string): string {
+function googleMapsTo(address: string): string {
   return `https://www.google.com/maps/dir/?api=1&destination=${encodeURIComponent(address)}`;
 }
 

@@ -19,6 +19,7 @@ import {
 } from '#features/travel/trips';
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type TemplateResult } from '#ui/paint';
+import { iconButton } from '#ui/parts';
 import { navJob, navTrip, navVisit, omwSms, omwSmsVisit } from './on-my-way';
 import { isOpenEnded, statusDot, statusLabel } from './job-look';
 import { timeline } from './schedule';
@@ -150,16 +151,8 @@ function doneButton(id: string): TemplateResult {
   </button>`;
 }
 
-function action(icon: IconName, label: string, run: () => void): TemplateResult {
-  return html`<button
-    type="button"
-    class="btn icon quiet tl-ico"
-    title=${label}
-    aria-label=${label}
-    @click=${run}
-  >
-    ${ICO[icon]}
-  </button>`;
+function action(icon: IconName, name: string, press: () => void): TemplateResult {
+  return iconButton(icon, name, press, 'quiet tl-ico');
 }
 
 /** On timeline rows and on job cards. */

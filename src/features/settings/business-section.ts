@@ -1,7 +1,7 @@
 /** The Business section of the settings: who the business is, as its quotes and invoices tell it. */
 import { guarded } from '#core/guard';
 import { TRADE_LABELS, TRADE_SCOPES } from '#core/tables';
-import { BIZ, home } from '#data/business';
+import { BIZ, HOME_ADDR, HOME_COORDS } from '#data/business';
 import { setSetting } from '#data/settings-store';
 import { ensureHandle, syncForwarding } from '#features/inbox/inbox';
 import { geocodeAddress } from '#features/places/geocoding';
@@ -9,6 +9,7 @@ import { _saStore } from '#features/places/saved-addresses';
 import { renderWeek } from '#features/schedule/schedule';
 import { onTimerEnabledToggle } from '#features/timer/job-timer';
 import { flashField } from '#ui/flash-field';
+import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
 import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
@@ -129,13 +130,11 @@ function timerBlock(): TemplateResult {
 }
 
 export function fillBusiness(): void {
-  for (const [field, id] of Object.entries(TEXTS)) {
-    control(id).value = BIZ[field as keyof typeof TEXTS];
-  }
+  fillTexts(TEXTS, BIZ);
   previewTradeScopes();
   showLicences(BIZ.licences);
   void showLogo(BIZ.logo);
-  control('s-home').value = home.address;
+  control('s-home').value = HOME_ADDR;
   control('s-km-enabled').checked = BIZ.kmEnabled;
   element('s-home-block').hidden = !BIZ.kmEnabled;
   control('s-timer-enabled').checked = BIZ.timerEnabled;
@@ -167,15 +166,14 @@ export async function saveSetBusiness(): Promise<void> {
     flashField('s-name');
     return;
   }
-  const texts = Object.entries(TEXTS).map(([field, id]) => [field, _sv(id)]);
   const homeAddr = _sv('s-home');
   saveChanges({
-    ...Object.fromEntries(texts),
+    ...readTexts(TEXTS),
     licences: _collectLicences(),
     logo: await chosenLogo(),
     homeAddr,
     // Without an address there is no home base to measure from.
-    homeCoords: homeAddr ? home.coords : null,
+    homeCoords: homeAddr ? HOME_COORDS : null,
     kmEnabled: _sc('s-km-enabled'),
     timerEnabled: _sc('s-timer-enabled'),
   });
@@ -190,7 +188,7 @@ export async function saveSetBusiness(): Promise<void> {
 function locateHome(address: string): void {
   geocodeAddress(address, (homeCoords, place) => {
     // Meanwhile it may have been changed, or the business with it.
-    if (home.address !== address) return;
+    if (HOME_ADDR !== address) return;
     if (!homeCoords) {
       toast('Couldn’t place your home address on the map — [S-HOME] check the address in Settings');
       return;

@@ -4,6 +4,7 @@ import { BIZ, businessDefaults } from '#data/business';
 import { accountingBlock, updateXeroUI } from '#features/documents/accounting-link';
 import { cardPaymentBlock, updateStripeUI } from '#features/documents/card-account';
 import { setAutoReminders } from '#features/documents/doc-payments';
+import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
 import { control, element, html, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
@@ -111,9 +112,7 @@ function invoiceBlock(): TemplateResult {
 }
 
 export function fillMoney(): void {
-  for (const [field, id] of Object.entries(TEXTS)) {
-    control(id).value = BIZ[field as keyof typeof TEXTS];
-  }
+  fillTexts(TEXTS, BIZ);
   control('s-gst').checked = BIZ.gstRegistered;
   control(BIZ.accountingMethod === 'accruals' ? 's-accruals' : 's-cash').checked = true;
   onGstToggle();
@@ -133,9 +132,8 @@ function onGstToggle(): void {
 /** The account for card payments is none of its fields: only connecting and disconnecting write it. */
 export function saveSetMoney(): void {
   if (_businessSettingsDenied()) return;
-  const texts = Object.entries(TEXTS).map(([field, id]) => [field, _sv(id)]);
   saveChanges({
-    ...Object.fromEntries(texts),
+    ...readTexts(TEXTS),
     gstRegistered: _sc('s-gst'),
     accountingMethod: _sc('s-accruals') ? 'accruals' : 'cash',
     defaultPaymentDays: parseInt(_sv('s-terms'), 10) || PAYMENT_DAYS,

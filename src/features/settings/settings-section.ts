@@ -1,6 +1,6 @@
 /** What the sections of the business settings share. */
 import { isObject } from '#core/text';
-import { BIZ, home } from '#data/business';
+import { BIZ, HOME_ADDR, HOME_COORDS } from '#data/business';
 import { _settingsArr, type SettingsPatch, setSetting } from '#data/settings-store';
 import { byLineHTML } from '#features/team/team';
 import { control, html, nothing, paint, type TemplateResult } from '#ui/paint';
@@ -9,7 +9,7 @@ import { control, html, nothing, paint, type TemplateResult } from '#ui/paint';
 let opened: SettingsPatch = {};
 
 export function rememberSettings(): void {
-  opened = { ...BIZ, homeAddr: home.address, homeCoords: home.coords };
+  opened = { ...BIZ, homeAddr: HOME_ADDR, homeCoords: HOME_COORDS };
 }
 
 /**

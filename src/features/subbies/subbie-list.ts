@@ -6,10 +6,11 @@ import { K, save } from '#data/store';
 import { sbDeleteRecord } from '#data/sync';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
+import { fillTexts, readTexts } from '#ui/form-texts';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
-import { emptyState, screen } from '#ui/parts';
+import { emptyState, iconButton, screen } from '#ui/parts';
 import { openScreen } from '#ui/screens';
 import { byPayee, paidByPayee, payeeKey, subbieNamed } from './subbie-picker';
 
@@ -98,22 +99,8 @@ function subbieCard({ id, name, abn, phone, note }: Subbie, paid: number): Templ
     ${paid > 0 ? html`<span class="card-line">$${fmtMoney(paid)} paid</span>` : nothing}
     ${note ? html`<span class="card-line subbie-note">${note}</span>` : nothing}
     <span class="card-side subbie-buttons">
-      <button
-        type="button"
-        class="btn icon quiet"
-        aria-label="Edit ${name}"
-        @click=${() => editSubbie(id)}
-      >
-        ${ICO.edit}
-      </button>
-      <button
-        type="button"
-        class="btn icon quiet"
-        aria-label="Remove ${name}"
-        @click=${() => delSubbie(id)}
-      >
-        ${ICO.trash}
-      </button>
+      ${iconButton('edit', `Edit ${name}`, () => editSubbie(id))}
+      ${iconButton('trash', `Remove ${name}`, () => delSubbie(id))}
     </span>
   </div>`;
 }
@@ -131,22 +118,12 @@ export function _subClearForm(): void {
 }
 
 function fillForm(entry: Subbie | null): void {
-  for (const field of fieldNames()) control(FIELDS[field]).value = entry?.[field] ?? '';
-  opened = { entry, fields: formFields() };
-}
-
-function formFields(): SubbieFields {
-  return Object.fromEntries(
-    fieldNames().map((field) => [field, control(FIELDS[field]).value.trim()]),
-  ) as SubbieFields;
-}
-
-function fieldNames(): (keyof SubbieFields)[] {
-  return Object.keys(FIELDS) as (keyof SubbieFields)[];
+  fillTexts(FIELDS, entry ?? {});
+  opened = { entry, fields: readTexts(FIELDS) };
 }
 
 export function saveSubbie(): void {
-  const fields = formFields();
+  const fields = readTexts(FIELDS);
   if (!fields.name) {
     toast('Give them a name');
     flashField(FIELDS.name);
