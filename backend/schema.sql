@@ -151,8 +151,7 @@ begin
     * case when doc -> 'gst' = '"10"' then 1.1 else 1 end
   into total
   from jsonb_path_query(doc, '$.items[*]') as line;
-  -- Devices never turn a paid record back either.
-  if 'paid' in (doc ->> 'status', other ->> 'status') or received >= total - 0.005 then
+  if total > 0 and received >= total - 0.005 then
     doc := doc || jsonb_build_object(
       'status', 'paid',
       'paidAt', coalesce(doc ->> 'paidAt', other ->> 'paidAt', doc #>> '{payments,-1,date}'),

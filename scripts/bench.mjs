@@ -3,10 +3,10 @@
  * Speed and memory on a large business, in a real browser. Every figure is a
  * ratio against a floor measured in the same run, so it means the same on every machine.
  */
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { prepareBrowser, preparePackages } from './prepare.mjs';
 
@@ -16,6 +16,9 @@ preparePackages();
 const executablePath = prepareBrowser();
 const { build } = await import('esbuild');
 const { chromium } = await import('playwright-core');
+const { buildWhatChanged, dist } = await import('./build.mjs');
+const { pageDocument } = await import('./page.mjs');
+await buildWhatChanged();
 
 const business = await loadBusiness();
 const server = createServer(answer(await bundle('bench-page.ts', 'iife'), pulledPages()));
@@ -44,13 +47,16 @@ async function measure() {
     pulls.push([floor, await onNewPage('bench.pull()')]);
   }
   const starts = [];
+  const memory = [];
   for (let round = 0; round < 7; round++) {
-    starts.push([await onNewPage('bench.startFloor()'), await onNewPage('bench.start()')]);
+    const floor = await onNewPage('bench.startFloor()');
+    const { time, heap } = await startApp();
+    starts.push([floor, time]);
+    memory.push([size / 1e6, heap / 1e6]);
   }
   const saves = [];
   const page = await openPage();
-  await page.evaluate('bench.start()');
-  const heap = await heapSize(page);
+  await page.evaluate('bench.open()');
   for (let round = 0; round < 25; round++) {
     const floor = Number(await page.evaluate('bench.saveFloor()'));
     saves.push([floor, Number(await page.evaluate(`bench.save(${round})`))]);
@@ -69,9 +75,9 @@ async function measure() {
       'sorting them and painting as many bare cards',
       filters,
     ),
-    report('Start to first paint', 2, 'reading the same bytes and parsing them', starts),
+    report('Start to painted Schedule', 2, 'reading the same bytes and parsing them', starts),
     report('First pull of everything', 2, 'fetching the same pages and parsing them', pulls),
-    report('Memory after start', 3, 'the data as JSON text', [[size / 1e6, heap / 1e6]], 'MB'),
+    report('Memory after start', 3, 'the data as JSON text', memory, 'MB'),
   ].every(Boolean);
 }
 
@@ -96,8 +102,28 @@ function report(what, limit, floor, rounds, unit = 'ms') {
 
 async function openPage() {
   const page = await context.newPage();
-  await page.goto(address);
+  await page.goto(`${address}/bench`);
   return page;
+}
+
+/** The app as it is built, from its address to the Schedule of a signed-in business. */
+async function startApp() {
+  const page = await context.newPage();
+  await page.addInitScript(() => {
+    requestAnimationFrame(function look() {
+      const started = document.getElementById('tl-today') && !document.getElementById('starting');
+      if (!started) requestAnimationFrame(look);
+      // The next task comes after this frame has been painted.
+      else setTimeout(() => performance.mark('painted'));
+    });
+  });
+  await page.goto(address);
+  const painted = await page.waitForFunction(
+    () => performance.getEntriesByName('painted')[0]?.startTime,
+  );
+  const result = { time: Number(await painted.jsonValue()), heap: await heapSize(page) };
+  await page.close();
+  return result;
 }
 
 /**
@@ -171,24 +197,29 @@ function pulledPages() {
 }
 
 /**
+ * The built app, the bench page beside it, and a backend that has the business and no news.
  * @param {string} script
  * @param {Map<string, Buffer>} pages
  * @returns {import('node:http').RequestListener}
  */
 function answer(script, pages) {
   const settings = JSON.stringify({ SB_URL: '' });
-  const document = `<!doctype html><meta charset="utf-8"><meta name="kestravon-settings" content='${settings}'><body><script src="/bench.js"></script>`;
-  return (request, response) => {
-    const url = new URL(request.url ?? '/', address);
-    if (url.pathname === '/') {
-      response.setHeader('Content-Type', 'text/html').end(document);
-    } else if (url.pathname === '/bench.js') {
-      response.setHeader('Content-Type', 'text/javascript').end(script);
-    } else if (request.method === 'POST') {
-      response.writeHead(201).end();
+  const document = `<!doctype html><meta charset="utf-8"><link rel="icon" href="data:,"><meta name="kestravon-settings" content='${settings}'><body><script src="/bench.js"></script>`;
+  return async (request, response) => {
+    const { pathname, searchParams } = new URL(request.url ?? '/', address);
+    const send = (/** @type {string} */ type, /** @type {string | Buffer | undefined} */ content) =>
+      response.setHeader('Content-Type', type).end(content);
+    if (request.method === 'POST') response.writeHead(201).end();
+    else if (pathname === '/') send('text/html', await pageDocument(address));
+    else if (pathname === '/bench') send('text/html', document);
+    else if (pathname === '/bench.js') send('text/javascript', script);
+    else if (pathname.startsWith('/rest/')) {
+      const isNews = searchParams.has('server_updated_at') || searchParams.has('record_id');
+      const after = /record_id\.gt\."(.+?)"/.exec(searchParams.get('or') ?? '')?.[1] ?? '';
+      send('application/json', isNews ? '[]' : pages.get(after));
     } else {
-      const after = /record_id\.gt\."(.+?)"/.exec(url.searchParams.get('or') ?? '')?.[1] ?? '';
-      response.setHeader('Content-Type', 'application/json').end(pages.get(after));
+      const type = extname(pathname) === '.css' ? 'text/css' : '';
+      send(type, await readFile(`${dist}/app${pathname}`));
     }
   };
 }

@@ -10,7 +10,6 @@ import { OWNER_TAG_KEY } from '#data/session';
 import { type RunningBackend, startBackend } from '../backend/server';
 import { send, type Session, signUp } from '../backend/test-client';
 
-const STEPS = 500;
 const MINUTE = 60_000;
 
 let seed = 20_260_203;
@@ -86,7 +85,7 @@ async function fetchFor(address: string, options: RequestInit = {}): Promise<Res
 
 /** A number on each change, kept in the record's notes. */
 let changes = 0;
-/** What somebody changed further. */
+/** What somebody changed further or deleted. */
 const outdated = new Set<string>();
 const made = new Set<string>();
 const deleted = new Set<string>();
@@ -107,6 +106,7 @@ function work({ lists, K, save, sbDeleteRecord }: Device['page']): void {
     lists.docs = [...lists.docs, { id: `d${notes}`, number: '', type: 'invoice', items, notes }];
     save(K.docs, lists.docs);
   } else if (doing < 0.2) {
+    outdated.add(customer.notes!);
     deleted.add(customer.id);
     lists.custs = lists.custs.filter((other) => other !== customer);
     save(K.cust, lists.custs);
@@ -124,14 +124,14 @@ function work({ lists, K, save, sbDeleteRecord }: Device['page']): void {
       changed.payments = [...(invoice.payments ?? []), payment];
       changed.amountPaid = toNumber(invoice.amountPaid) + 10;
       changed.status = changed.amountPaid >= 30 ? 'paid' : 'sent';
-    } else if (doing < 0.8) changed.status = 'sent';
+    } else if (doing < 0.85) changed.status = 'sent';
     lists.docs = lists.docs.map((other) => (other === invoice ? changed : other));
     save(K.docs, lists.docs);
   }
 }
 
 async function step(device: Device): Promise<void> {
-  time += random() * MINUTE;
+  time += random() * 5000;
   const doing = random();
   if (doing < 0.7) device.act(() => work(device.page));
   else if (doing < 0.8) device.offline = !device.offline;
@@ -143,10 +143,14 @@ async function step(device: Device): Promise<void> {
 /** Until nothing waits to go up and nothing new comes down any more. */
 async function settle(): Promise<void> {
   for (const device of devices) device.offline = false;
-  for (let round = 0; round < 3; round++) {
+  for (let again = 0; again < 3; again++) {
     for (const { page, session } of devices) {
       await page.pullOnce();
-      await expect.poll(() => page.unsentCount(session.user.id)).toBe(0);
+      const sent = async () => {
+        await page.flushOutbox();
+        return page.unsentCount(session.user.id) === 0;
+      };
+      await expect.poll(sent, { interval: 10 }).toBe(true);
     }
   }
 }
@@ -173,25 +177,25 @@ afterAll(async () => {
 });
 
 test('devices that work apart agree in the end, and no last change is lost', async () => {
-  for (const device of devices) {
-    await device.start();
-    await device.page.pullOnce();
-  }
-  for (let count = 0; count < STEPS; count++) await step(pick(devices)!);
-  await settle();
+  for (const device of devices) await device.start();
+  const [first, ...others] = devices as [Device, ...Device[]];
+  for (let day = 0; day < 15; day++) {
+    await settle();
+    for (let count = 0; count < 40; count++) await step(pick(devices)!);
+    await settle();
 
-  const [first, ...others] = devices;
-  const records = first!.records();
-  for (const device of others) expect(device.records()).toEqual(records);
-  await first!.start();
-  expect(first!.records()).toEqual(records);
+    const records = first.records();
+    for (const device of others) expect(device.records()).toEqual(records);
+    await first.start();
+    expect(first.records()).toEqual(records);
 
-  const { custs, docs } = first!.page.lists;
-  expect([...custs, ...docs].filter(({ notes }) => outdated.has(notes!))).toEqual([]);
-  const kept = new Set(records.map(({ id }) => id));
-  expect([...made].filter((id) => !kept.has(id) && !deleted.has(id))).toEqual([]);
-  for (const [payment, id] of payments) {
-    const listed = docs.find((doc) => doc.id === id)?.payments;
-    expect(listed?.map(({ method }) => method)).toContain(payment);
+    const { custs, docs } = first.page.lists;
+    expect([...custs, ...docs].filter(({ notes }) => outdated.has(notes!))).toEqual([]);
+    const kept = new Set(records.map(({ id }) => id));
+    expect([...made].filter((id) => !kept.has(id) && !deleted.has(id))).toEqual([]);
+    for (const [payment, id] of payments) {
+      const listed = docs.find((doc) => doc.id === id)?.payments;
+      expect(listed?.map(({ method }) => method)).toContain(payment);
+    }
   }
 });

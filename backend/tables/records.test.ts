@@ -123,6 +123,11 @@ test('no payment on an invoice is lost, whichever version of it stays', async ()
       { notes: 'Gate code 12' },
       { ...withCash, status: 'sent' },
     ],
+    'money in advance, before anything is priced': [
+      { ...withCash, items: [] },
+      { notes: 'Gate code 12', items: [] },
+      { ...withCash, status: 'sent' },
+    ],
     'a device that knows of the payment and adds to it': [
       withCash,
       { payments: [cash, transfer], amountPaid: 330, status: 'paid' },

@@ -244,7 +244,8 @@ function send(): void {
 
 /** Answers whether the device took all of it; it never takes a part. */
 async function store(writes: ReadonlyMap<string | number, Write>): Promise<boolean> {
-  const transaction = database?.transaction(STORE, 'readwrite');
+  // What hasn't gone up yet exists nowhere else: a power cut must not find it on its way to the disk.
+  const transaction = database?.transaction(STORE, 'readwrite', { durability: 'strict' });
   if (!transaction) return false;
   const stored = new Promise<boolean>((resolve) => {
     transaction.addEventListener('complete', () => resolve(true));

@@ -23,6 +23,8 @@ export const syncHooks = {
 
 /** The kinds that the backend takes from a supervisor. */
 const SUP_WRITE_TYPES = ['jobs', 'docs', 'cust', 'crew'];
+/** The kinds of the one full push. */
+const PUSHED_TYPES = ['jobs', 'docs', 'cust', 'ib', 'exp', 'km', 'todos'] as const;
 const UPLOAD_ROWS = 500;
 const RETRY_MS = 1500;
 const SLOWEST_RETRY_MS = 30_000;
@@ -177,6 +179,12 @@ export function unsentCount(owner: string): number {
   return _outbox(owner).length;
 }
 
+/** Whether a change to a record waits to go up. */
+export function isUnsent(key: StoreKey, id: string): boolean {
+  const type = _recType(key);
+  return _outbox(dataOwner() ?? '').some((entry) => entry.type === type && entry.recordId === id);
+}
+
 /** Starts a pull; nothing waits for it. */
 export function sbPullAll(): void {
   void pullOnce();
@@ -216,12 +224,13 @@ async function pull(owner: string, cursor: string): Promise<boolean> {
 }
 
 function apply(owner: string, rows: readonly PulledRow[]): true {
+  const missing = readText(reconciledKey(owner)) ? null : missingIn(rows);
   const merged = mergeRows(rows, sendable(owner));
   _setCursor(owner, merged.upTo);
   if (merged.changed.size) syncHooks.rowsArrived(merged.changed);
   setPushGate(true);
-  if (!readText(reconciledKey(owner))) {
-    sbPushAll(rows);
+  if (missing) {
+    sbPushAll(missing);
     writeText(reconciledKey(owner), '1');
   }
   void flushOutbox().then(() => {
@@ -245,22 +254,30 @@ function goOnWithout(owner: string): void {
   }
 }
 
-/**
- * The one full push of a business's first pull on a device: all that the backend has just shown not
- * to have. What it has, every other device would have to download again.
- */
-export function sbPushAll(known: readonly PulledRow[] = []): void {
+/** Queues all records of the kinds that make up the business, or those whose ids are given by kind. */
+export function sbPushAll(ids?: ReadonlyMap<string, readonly string[]>): void {
   if (!travellingOwner()) return;
-  const version = (type: string, id: unknown, time = 0) => `${type} ${id} ${time}`;
-  const versions = new Set(
-    known.map(({ type, record_id, payload }) => version(type, record_id, payload._u)),
-  );
-  for (const key of [K.jobs, K.docs, K.cust, K.ib, K.exp, K.km, K.todos]) {
-    const missing = storedList(key)
-      .filter(_hasId)
-      .filter(({ id, _u }) => !versions.has(version(_recType(key), id, _u)));
-    sbSync(key, missing);
+  for (const type of PUSHED_TYPES) {
+    const key = `vlm_${type}` as const;
+    sbSync(key, ids ? [] : storedList(key), ids?.get(type));
   }
+}
+
+/**
+ * What the one full push of a business's first pull on a device sends, as ids by kind: all that the
+ * rows don't have in this version. The rest every other device would have to download again.
+ */
+function missingIn(rows: readonly PulledRow[]): Map<string, string[]> {
+  const held = new Map<string, Map<string, number | undefined>>();
+  for (const type of PUSHED_TYPES) {
+    const records = storedList(`vlm_${type}`).filter(_hasId);
+    held.set(type, new Map(records.map(({ id, _u }) => [String(id), _u])));
+  }
+  for (const { type, record_id, payload } of rows) {
+    const versions = held.get(type);
+    if (versions?.get(record_id) === payload._u) versions?.delete(record_id);
+  }
+  return new Map(Array.from(held, ([type, versions]) => [type, [...versions.keys()]]));
 }
 
 function _localHasRecords(): boolean {

@@ -27,7 +27,7 @@ const bench = {
   /** A first pull on an empty device, until its records are in the lists. */
   async pull(): Promise<number> {
     await openStorage();
-    storeSession({ access_token: 'token', user: { id: OWNER } });
+    storeSession({ access_token: 'token', refresh_token: 'once', user: { id: OWNER } });
     writeText(OWNER_TAG_KEY, OWNER);
     syncHooks.rowsArrived = readLists;
     const start = performance.now();
@@ -49,18 +49,11 @@ const bench = {
     return parsed.length ? time : 0;
   },
 
-  /** From nothing to a painted list of documents. */
-  async start(): Promise<number> {
-    const start = performance.now();
+  /** Reads the business, for the measurements that work on it. */
+  async open(): Promise<void> {
     await openStorage();
     setSession(JSON.parse(readText(AUTH_KEY) ?? 'null') as Session | null);
     readLists();
-    for (const doc of lists.docs.slice(-50).toReversed()) {
-      document.body.append(Object.assign(document.createElement('p'), { textContent: doc.number }));
-    }
-    await new Promise(requestAnimationFrame);
-    await nextTask();
-    return performance.now() - start;
   },
 
   /** Turning the whole list of documents into text once. */

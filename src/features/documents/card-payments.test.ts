@@ -3,6 +3,8 @@ import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { setDemoMode } from '#data/mode';
 import { setSession } from '#data/session';
+import { K } from '#data/store';
+import { forgetSyncState, sbSync } from '#data/sync';
 import { setJobStatus } from '#features/jobs/job-status';
 import { desktopNotify } from '#services/notifications';
 import { cardPaymentsPulled, pollStripePayments } from './card-payments';
@@ -89,12 +91,12 @@ test('what a colleague recorded or set by hand leaves the job to that device', a
   expect(setJobStatus).not.toHaveBeenCalled();
 });
 
-test('an invoice that was opened again stays open while the backend still has it paid', async () => {
-  const reopened = { ...sent, amountPaid: 100, _u: 2, _unpaid: 2 };
-  lists.docs = [reopened];
-  answer({ ...paid, _u: 1 });
+test('an invoice with changes that wait to go up is left to the next pull', async () => {
+  sbSync(K.docs, [sent]);
+  answer(paid);
   await pollStripePayments();
-  expect(lists.docs).toEqual([reopened]);
+  expect(lists.docs).toEqual([sent]);
+  forgetSyncState('me');
 });
 
 test.each<[string, object, () => void]>([

@@ -10,7 +10,8 @@ import { lists } from '#data/lists';
 import { _isDemoMode } from '#data/mode';
 import { dataOwner, supRestricted, uidKey } from '#data/session';
 import { readText, writeText } from '#data/storage';
-import { _mergeById, K, save } from '#data/store';
+import { K, save } from '#data/store';
+import { isUnsent } from '#data/sync';
 import { updateNotif } from '#features/notices/bell';
 import { openSettings } from '#features/settings/settings-menu';
 import { desktopNotify } from '#services/notifications';
@@ -44,8 +45,8 @@ export async function pollStripePayments(): Promise<void> {
   for (const invoice of lists.docs.filter(isOwing)) {
     const arrived = payloads.get(invoice.id);
     if (arrived?.status !== 'paid') continue;
-    // It was paid before and opened again here, and the backend hasn't heard of that yet.
-    if (_mergeById([invoice], [arrived])[0] === invoice) continue;
+    // The backend joins what was changed here, a payment in cash perhaps, and a pull brings both.
+    if (isUnsent(K.docs, invoice.id)) continue;
     paid.push({ ...arrived, paidAt: arrived.paidAt || new Date().toISOString() });
   }
   if (!paid.length) return;
