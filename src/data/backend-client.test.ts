@@ -26,16 +26,20 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals());
 
 test('calls that meet an expired token share one refresh and are sent again with the new one', async () => {
+  let refuseSlow = (): void => {};
+  const slow = new Promise<void>((resolve) => (refuseSlow = resolve));
   fetchDouble.mockImplementation(async (address, options) => {
     if (address.includes('/auth/v1/token'))
       return Response.json({ ...session('jo'), access_token: 'new' });
-    return bearer(options) === 'Bearer new'
-      ? new Response('done')
-      : Response.json(EXPIRED, { status: 401 });
+    if (bearer(options) === 'Bearer new') return new Response('done');
+    if (address.includes('slow')) await slow;
+    return Response.json(EXPIRED, { status: 401 });
   });
+  const late = sbFetch('/rest/v1/slow');
   const replies = await Promise.all([sbFetch('/rest/v1/a'), efFetch('b', { some: 1 })]);
-  expect(replies.map((reply) => reply.status)).toEqual([200, 200]);
-  expect(fetchDouble).toHaveBeenCalledTimes(5);
+  refuseSlow();
+  expect([...replies, await late].map((reply) => reply.status)).toEqual([200, 200, 200]);
+  expect(fetchDouble).toHaveBeenCalledTimes(7);
   expect(JSON.parse(readText(AUTH_KEY) ?? '')).toMatchObject({ access_token: 'new' });
 });
 
@@ -80,11 +84,10 @@ test('a refresh that ends after the login changed brings nothing back and ends n
 });
 
 test('what one person asked for is never sent again as the next one', async () => {
-  fetchDouble.mockImplementation(async (address) => {
-    if (address.includes('/auth/v1/token')) return Response.json(session('sam'));
+  fetchDouble.mockImplementation(async () => {
     storeSession(session('sam'));
     return Response.json(EXPIRED, { status: 401 });
   });
   expect((await sbFetch('/rest/v1/a')).status).toBe(401);
-  expect(fetchDouble).toHaveBeenCalledTimes(2);
+  expect(fetchDouble).toHaveBeenCalledTimes(1);
 });

@@ -38,14 +38,16 @@ export function sbHeaders(): Record<string, string> {
 
 /** Any call to the backend: builds the auth headers when it sends, refreshes an expired token once. */
 export async function sbFetch(address: string, options: RequestInit = {}): Promise<Response> {
+  const session = SB_SESSION;
   const person = sbUser();
   const response = await send(address, options);
   if (response.ok || !_isExpiredJwt(response.status, await response.clone().text())) {
     return response;
   }
+  // Another call may have had the token renewed while this refusal was on its way.
+  const renewed = SB_SESSION !== session || (await sbRefreshToken());
   // Whoever signed in meanwhile must not send what the person before them asked for.
-  const renewed = (await sbRefreshToken()) && sbUser() === person;
-  return renewed ? send(address, options) : response;
+  return renewed && sbUser() === person ? send(address, options) : response;
 }
 
 async function send(address: string, options: RequestInit): Promise<Response> {
