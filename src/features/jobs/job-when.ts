@@ -4,6 +4,7 @@ import { showSlotInputs, slotText, toggleSlotInputs } from '#features/slots/slot
 import { flashField } from '#ui/flash-field';
 import { control, element } from '#ui/paint';
 import { _screenStack } from '#ui/screens';
+import { jobDraft } from './job-draft';
 
 /** The step of the job form that books its day and time. */
 
@@ -31,9 +32,10 @@ export function openJobSlotPicker(): void {
   flashField('j-date');
 }
 
-/** Opens the picker once the form has slid in, unless it is closed again by then. */
+/** Opens the picker once the form has slid in, unless it is closed or on another job by then. */
 export function autoOpenJobSlotPicker(delay = 420): void {
+  const { opened } = jobDraft;
   setTimeout(() => {
-    if (_screenStack.includes('m-job')) openJobSlotPicker();
+    if (jobDraft.opened === opened && _screenStack.includes('m-job')) openJobSlotPicker();
   }, delay);
 }
