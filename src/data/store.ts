@@ -5,8 +5,6 @@ import { sbUser } from './session';
 import { newestPages, readPages, readText, removeKey, writePages, writeText } from './storage';
 import { sbSync } from './sync';
 
-export { logChanges, logEventOn, logLines } from './change-log';
-
 /** The record lists that belong to the business and sync, by storage key. */
 export const K = {
   jobs: 'vlm_jobs',

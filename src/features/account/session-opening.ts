@@ -20,7 +20,7 @@ import { empEnter } from '#features/crew/crew';
 import { updateNotif } from '#features/notices/bell';
 import { geoBackfill } from '#features/places/geocoding';
 import { savedAddressMigrate } from '#features/places/saved-addresses';
-import { renderQuotePending, renderWeek } from '#features/schedule/schedule';
+import { renderWeek } from '#features/schedule/schedule';
 import { peopleCheckInvite } from '#features/team/team';
 import { checkTimerOverrun, timerTickStart } from '#features/timer/job-timer';
 import { checkOdometerPrompt } from '#features/travel/odometer';
@@ -119,7 +119,6 @@ function paintFirst(switching: boolean): void {
   // Other tabs may still show what the last person was allowed to see; each is drawn anew on opening.
   if (switching || supRestricted()) show('week');
   else guarded('schedule', renderWeek);
-  guarded('quotes to send', renderQuotePending);
   guarded('bell', updateNotif);
 }
 

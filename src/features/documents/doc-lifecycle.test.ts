@@ -19,7 +19,6 @@ vi.mock('#data/store', async (original) => ({ ...(await original<object>()), sav
 vi.mock('#features/jobs/job-list', () => ({ renderJobs: vi.fn() }));
 vi.mock('#features/schedule/schedule', () => ({
   renderWeek: vi.fn(),
-  renderQuotePending: vi.fn(),
 }));
 vi.mock('./approvals', () => ({ generateApprovalToken: () => 'new' }));
 vi.mock('./auto-invoice', { spy: true });

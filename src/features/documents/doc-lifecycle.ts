@@ -2,12 +2,13 @@
 import { guarded } from '#core/guard';
 import { withRecord } from '#core/records';
 import type { Doc, DocStatus, Job } from '#core/types';
+import { logEventOn } from '#data/change-log';
 import { logEvent } from '#data/events';
 import { lists } from '#data/lists';
-import { K, logEventOn, save } from '#data/store';
+import { K, save } from '#data/store';
 import { renderJobs } from '#features/jobs/job-list';
 import { unfinished } from '#features/jobs/unfinished-jobs';
-import { renderQuotePending, renderWeek } from '#features/schedule/schedule';
+import { renderWeek } from '#features/schedule/schedule';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
@@ -132,7 +133,6 @@ function setStatus(quote: Doc, status: DocStatus, stamps: Partial<Doc>, who?: st
   logEvent('status_changed', status);
   renderDocs();
   renderWeek();
-  renderQuotePending();
 }
 
 /** Leads to the invoice of a job: the one it has, the one it is ready for, or a new one to write. */

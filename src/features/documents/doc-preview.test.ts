@@ -8,7 +8,6 @@ import { autoMarkSent, checkPhotosWarning } from './doc-preview';
 vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
 vi.mock('#features/schedule/schedule', () => ({
   renderWeek: vi.fn(),
-  renderQuotePending: vi.fn(),
 }));
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
 vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));

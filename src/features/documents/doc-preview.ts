@@ -3,9 +3,10 @@ import { guarded } from '#core/guard';
 import { docSubtotal, docTotal, shownGst } from '#core/money';
 import { withRecord } from '#core/records';
 import type { Doc } from '#core/types';
+import { logEventOn } from '#data/change-log';
 import { lists } from '#data/lists';
-import { K, logEventOn, save } from '#data/store';
-import { renderQuotePending, renderWeek } from '#features/schedule/schedule';
+import { K, save } from '#data/store';
+import { renderWeek } from '#features/schedule/schedule';
 import { openOnPhone } from '#platform/phone-files';
 import { type Action, actionBar } from '#ui/action-bar';
 import { ask } from '#ui/dialogs';
@@ -34,7 +35,6 @@ export function autoMarkSent(docId: string): void {
   save(K.docs, lists.docs);
   renderDocs();
   renderWeek();
-  renderQuotePending();
 }
 
 /** Goes on at once when the customer gets to see a photo, else only if the owner says so. */

@@ -11,7 +11,7 @@ import { crewSyncJobById } from '#features/crew/crew';
 import { renderJobs } from '#features/jobs/job-list';
 import { advanceSeries } from '#features/jobs/job-series';
 import { licLabelFor } from '#features/settings/licences';
-import { byName } from '#features/team/team';
+import { byName } from '#features/team/attribution';
 
 export function findDoc(docId: string | null | undefined): Doc | undefined {
   return lists.docs.find(({ id }) => id === docId);

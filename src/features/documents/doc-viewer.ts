@@ -6,7 +6,7 @@ import type { Doc } from '#core/types';
 import { lists } from '#data/lists';
 import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
-import { byLineHTML } from '#features/team/team';
+import { byLineHTML } from '#features/team/attribution';
 import { actionBar } from '#ui/action-bar';
 import { toast } from '#ui/message-bar';
 import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';

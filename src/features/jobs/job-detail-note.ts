@@ -1,8 +1,9 @@
 /** The notes of the open job, written where they stand. */
 import { editedRecord, withRecord } from '#core/records';
 import type { Job } from '#core/types';
+import { logChanges } from '#data/change-log';
 import { lists } from '#data/lists';
-import { K, logChanges, save } from '#data/store';
+import { K, save } from '#data/store';
 import { renderWeek } from '#features/schedule/schedule';
 import { noteRow, openNoteField } from '#ui/details';
 import { toast } from '#ui/message-bar';

@@ -11,7 +11,7 @@ import { photoTiles } from '#features/photos/photo-tiles';
 import { jobDays, statusLabel } from '#features/schedule/job-look';
 import { directionsLink } from '#features/schedule/on-my-way';
 import { siteContactHTML } from '#features/schedule/site-contact';
-import { byLineHTML } from '#features/team/team';
+import { byLineHTML } from '#features/team/attribution';
 import { actionBar } from '#ui/action-bar';
 import { detailRow } from '#ui/details';
 import { toast } from '#ui/message-bar';

@@ -1,8 +1,9 @@
 import { guarded } from '#core/guard';
 import { withRecord } from '#core/records';
 import type { Job, SeriesFrequency } from '#core/types';
+import { logChanges, logLines } from '#data/change-log';
 import { lists } from '#data/lists';
-import { K, logChanges, logLines, save } from '#data/store';
+import { K, save } from '#data/store';
 import { crewDispatchAssign } from '#features/crew/crew';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { renderDocs } from '#features/documents/doc-list';

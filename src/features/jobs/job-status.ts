@@ -1,8 +1,9 @@
 import { guarded } from '#core/guard';
 import { withRecord } from '#core/records';
 import type { Job, JobStatus } from '#core/types';
+import { logEventOn } from '#data/change-log';
 import { lists } from '#data/lists';
-import { K, logEventOn, save } from '#data/store';
+import { K, save } from '#data/store';
 import { crewSyncJobById } from '#features/crew/crew';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { newDoc } from '#features/documents/doc-editor';

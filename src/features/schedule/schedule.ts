@@ -15,8 +15,6 @@ import { jumpToDate, openSchedDate, scrollToToday } from './timeline-scroll';
 import { renderNeedsInvoicing, renderQuotePending, workSections } from './work-cards';
 import { repairLegacyApprovalPlaceholders } from './work-lists';
 
-export { renderQuotePending };
-
 const SCROLL_DELAY_MS = 60;
 
 export const timeline = {

@@ -2,7 +2,7 @@
 import { isObject } from '#core/text';
 import { BIZ, HOME_ADDR, HOME_COORDS } from '#data/business';
 import { _settingsArr, type SettingsPatch, setSetting } from '#data/settings-store';
-import { byLineHTML } from '#features/team/team';
+import { byLineHTML } from '#features/team/attribution';
 import { control, html, nothing, paint, type TemplateResult } from '#ui/paint';
 
 /** What the business had set when the open section was filled. */

@@ -1,0 +1,51 @@
+/** Who wrote a record, in words: records carry user ids. */
+import { DY, fmtTime, localDayStr, MO, todayStr } from '#core/days';
+import { isObject } from '#core/text';
+import type { StoredRecord } from '#core/types';
+import { dataOwner, sbUser } from '#data/session';
+import { readText } from '#data/storage';
+import { dk } from '#data/store';
+import { html, nothing, type Paintable } from '#ui/paint';
+
+/** The team as this device last heard of it; one business's names never appear on another's. */
+const ROSTER_KEY = 'vlm_people_roster';
+
+export function byName(userId: string | undefined): string {
+  if (!userId) return '';
+  if (userId === sbUser()) return 'You';
+  const member = roster().find((person) => person.member_uid === userId);
+  if (member) {
+    const name = String(member.display_name || member.email || 'A team member');
+    if (!member.role) return name;
+    return `${name} (${member.role === 'office' ? 'Office' : 'Supervisor'})`;
+  }
+  return userId === dataOwner() ? 'The owner' : 'A team member';
+}
+
+function roster(): Record<string, unknown>[] {
+  try {
+    const stored: unknown = JSON.parse(readText(dk(ROSTER_KEY)) ?? '[]');
+    return Array.isArray(stored) ? stored.filter(isObject) : [];
+  } catch {
+    return [];
+  }
+}
+
+/** 'Changed by You · 4:12pm', with the day in place of the time when it wasn't today. */
+export function byLine(record: StoredRecord | undefined, verb = 'Changed'): string {
+  if (!record?._by) return '';
+  return [`${verb} by ${byName(record._by)}`, byWhen(record._u)].filter(Boolean).join(' · ');
+}
+
+function byWhen(time: number | undefined): string {
+  if (!time) return '';
+  const at = new Date(time);
+  if (localDayStr(at) !== todayStr())
+    return `${DY[at.getDay()]} ${at.getDate()} ${MO[at.getMonth()]}`;
+  return fmtTime(`${at.getHours()}:${String(at.getMinutes()).padStart(2, '0')}`);
+}
+
+export function byLineHTML(record: StoredRecord | undefined, verb?: string): Paintable {
+  const line = byLine(record, verb);
+  return line ? html`<p class="by-line">${line}</p>` : nothing;
+}
