@@ -1,3 +1,4 @@
+import type { PasswordGuesses } from './auth/password-guesses';
 import type { Database } from './database/database';
 import type { Table } from './tables/catalogue';
 
@@ -11,6 +12,8 @@ export interface Backend {
   settings: BackendSettings;
   /** Signs access tokens; each data folder has its own. */
   signingKey: Uint8Array;
+  /** The passwords that were tried of late. */
+  guesses: PasswordGuesses;
 }
 
 export interface BackendSettings {
@@ -27,13 +30,15 @@ export interface BackendSettings {
   /** New accounts must follow a link in a mail before they can log in. */
   confirmSignUps: boolean;
   /** The AI model's service; null when none is set up. */
-  aiService: AiService | null;
+  aiService: OutsideService | null;
   /** What one person may use of the AI in a month, in tokens read and written. */
   aiMonthlyTokens: number;
+  /** The service that measures roads and finds addresses; null to use the places known here. */
+  routeService: OutsideService | null;
 }
 
-export interface AiService {
-  /** Address of its message interface. */
+/** An outside service that requests are passed on to. */
+export interface OutsideService {
   address: string;
   key: string;
 }

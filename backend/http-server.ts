@@ -1,6 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { buffer } from 'node:stream/consumers';
 
 export type Handler = (request: Request) => Promise<Response>;
 
@@ -56,16 +55,30 @@ function refuse(outgoing: ServerResponse, status: number, message: string): void
   outgoing.end(JSON.stringify({ message }));
 }
 
+/** Null for a body that is too large, whether or not it says so before it comes. */
+async function readBody(incoming: IncomingMessage): Promise<Buffer<ArrayBuffer> | null> {
+  if (Number(incoming.headers['content-length']) > LARGEST_BODY) return null;
+  const parts: Buffer[] = [];
+  let size = 0;
+  // Leaving the loop must not cut off the line that the refusal takes.
+  for await (const part of incoming.iterator({ destroyOnReturn: false })) {
+    size += part.length;
+    if (size > LARGEST_BODY) return null;
+    parts.push(part);
+  }
+  return Buffer.concat(parts);
+}
+
 async function answer(
   incoming: IncomingMessage,
   outgoing: ServerResponse,
   handle: Handler,
 ): Promise<void> {
-  if (Number(incoming.headers['content-length']) > LARGEST_BODY) {
+  const body = await readBody(incoming);
+  if (!body) {
     refuse(outgoing, 413, 'The request is too large.');
     return;
   }
-  const body = await buffer(incoming);
   const headers = Object.entries(incoming.headers).map(([name, value]) => [name, String(value)]);
   const response = await handle(
     new Request(`http://${incoming.headers.host}${incoming.url}`, {

@@ -120,95 +120,318 @@ as $$
   select coalesce(substring(typed #>> '{}' from '^\s*([-+]?(?:\d+\.?\d*|\.\d+))')::numeric, 0)
 $$;
 
--- One version of a document with the payments that only another version of it knows. Devices add
--- payments and never take one away, so whichever version wins, all money that came in stays listed.
-create or replace function private.with_payments_of(doc jsonb, other jsonb) returns jsonb
+-- How two versions of a record become one: what one person changed stands until somebody changes that
+-- very thing. It's the rule of src/core/record-versions.ts, which also tells what `_when` holds, in the
+-- same steps: what changes here changes there. `held` and `other` are the versions, `ours` and `theirs`
+-- the times of what changed on them, and of two changes from one moment `other`'s stands.
+
+-- The functions stand in the order in which they're read, not in that in which they need each other.
+set check_function_bodies = off;
+
+create or replace function private.joined(held jsonb, other jsonb) returns jsonb
 language plpgsql immutable
 as $$
 declare
-  missing jsonb;
-  received numeric;
-  total numeric;
+  ours constant jsonb := private.times_of(held);
+  theirs constant jsonb := private.times_of(other);
+  record jsonb;
 begin
-  select jsonb_agg(payment), sum(private.amount(payment -> 'amount')) into missing, received
-  from jsonb_path_query(other, '$.payments[*]') as payment
-  where not exists (
-    select
-    from jsonb_path_query(doc, '$.payments[*]') as known
-    where (known -> 'date', known -> 'amount', known -> 'method')
-      is not distinct from (payment -> 'date', payment -> 'amount', payment -> 'method')
+  if held = other or jsonb_typeof(held) <> 'object' then
+    return other;
+  end if;
+  select jsonb_object_agg(field, value) filter (where value is not null) into record
+  from jsonb_object_keys(held || other) as field
+    cross join lateral (
+      select case
+        when field in ('photos', 'items', 'lineItems', 'payments', 'msgs')
+          and private.has_entries(held, field) and private.has_entries(other, field)
+        then private.joined_list(field, held, other, ours, theirs)
+        when private.time_of(theirs, field) >= private.time_of(ours, field) then other -> field
+        else held -> field
+      end as value
+    ) as joined
+  where field not in ('_u', '_by', '_when', '_unpaid', '_log');
+  record := private.joined_paid(record, held, other, ours, theirs);
+  return record || jsonb_strip_nulls(
+    jsonb_build_object(
+      '_when', private.joined_times(ours, theirs),
+      '_unpaid', nullif(greatest(private.noted_time(held -> '_unpaid'), private.noted_time(other -> '_unpaid')), 0),
+      '_log', private.joined_log(held, other)
+    )
+  ) || (
+    select coalesce(jsonb_object_agg(key, value), '{}')
+    from jsonb_each(case when private.changed_at(other) >= private.changed_at(held) then other else held end)
+    where key in ('_u', '_by')
   );
-  if missing is null then
-    return doc;
-  end if;
-  received := round(received + private.amount(doc -> 'amountPaid'), 2);
-  doc := doc || jsonb_build_object('amountPaid', received, 'payments', (
-    select jsonb_agg(payment order by payment ->> 'date')
-    from jsonb_path_query(jsonb_build_array(doc -> 'payments', missing), '$[*][*]') as payment
-    where payment <> 'null'
-  ));
-  select coalesce(sum(private.amount(line -> 'qty') * private.amount(line -> 'price')), 0)
-    * case when doc -> 'gst' = '"10"' then 1.1 else 1 end
-  into total
-  from jsonb_path_query(doc, '$.items[*]') as line;
-  if total > 0 and received >= total - 0.005 then
-    doc := doc || jsonb_build_object(
-      'status', 'paid',
-      'paidAt', coalesce(doc ->> 'paidAt', other ->> 'paidAt', doc #>> '{payments,-1,date}'),
-      'paidBy', coalesce(doc ->> 'paidBy', other ->> 'paidBy')
-    );
-  end if;
-  return doc;
 end
 $$;
 
--- One version of a record, paid when another version of it is. As on the devices, only somebody who
--- saw it paid can turn it back.
-create or replace function private.with_status_of(record jsonb, other jsonb) returns jsonb
+create or replace function private.joined_list(
+  list text, held jsonb, other jsonb, ours jsonb, theirs jsonb
+) returns jsonb
 language plpgsql immutable
 as $$
+declare
+  is_theirs constant boolean := private.time_of(theirs, list) >= private.time_of(ours, list);
+  first constant jsonb := case when is_theirs then other else held end -> list;
+  entries jsonb;
 begin
-  if private.unpaid_at(other) > private.unpaid_at(record) then
-    record := record || jsonb_build_object('_unpaid', private.unpaid_at(other));
+  select jsonb_agg(
+    entry || case when entry ->> 'id' = key then '{}' else jsonb_build_object('id', key) end
+    order by
+      -- Payments come in the order in which the money did.
+      case when list = 'payments' and some_added then coalesce(entry ->> 'date', '') end collate "C",
+      first_place, second_place
+  ) into entries
+  from (
+    select
+      key,
+      private.joined_entry(list || '/' || key, our.entry, their.entry, ours, theirs) as entry,
+      case when is_theirs then their.place else our.place end as first_place,
+      case when is_theirs then our.place else their.place end as second_place,
+      bool_or(case when is_theirs then their.place else our.place end is null) over () as some_added
+    from private.keyed(held, list) as our
+      full join private.keyed(other, list) as their using (key)
+    where case
+      when our.key is null then
+        private.last_change(theirs, list || '/' || key) >= private.removed_at(ours, list, list || '/' || key)
+      when their.key is null then
+        private.last_change(ours, list || '/' || key) > private.removed_at(theirs, list, list || '/' || key)
+      else true
+    end
+  ) as kept;
+  return coalesce(entries, case when first -> 0 is null then first else '[]' end);
+end
+$$;
+
+create or replace function private.joined_entry(
+  path text, our jsonb, their jsonb, ours jsonb, theirs jsonb
+) returns jsonb
+language sql immutable
+as $$
+  select case when our is null or their is null or our = their then coalesce(their, our) else (
+    select jsonb_object_agg(name, value) filter (where value is not null)
+    from jsonb_object_keys(our || their) as name
+      cross join lateral (
+        select case
+          when greatest(private.time_of(theirs, path), private.time_of(theirs, path || '/' || name))
+            >= greatest(private.time_of(ours, path), private.time_of(ours, path || '/' || name))
+          then their else our
+        end -> name as value
+      ) as later
+  ) end
+$$;
+
+-- Whether it's paid and what came in. Only somebody who saw a record paid can turn it back, whatever the
+-- times of other changes say. A document that the payments of both versions cover is paid.
+create or replace function private.joined_paid(
+  record jsonb, held jsonb, other jsonb, ours jsonb, theirs jsonb
+) returns jsonb
+language plpgsql immutable
+as $$
+declare
+  payments constant jsonb := private.entries(record, 'payments');
+  counted jsonb := case
+    when private.time_of(theirs, 'amountPaid') >= private.time_of(ours, 'amountPaid') then other else held
+  end;
+  held_paid constant boolean := coalesce(held ->> 'status' = 'paid', false);
+  other_paid constant boolean := coalesce(other ->> 'status' = 'paid', false);
+  stands jsonb;
+  others numeric;
+begin
+  if held_paid <> other_paid then
+    stands := case
+      when private.time_of(case when held_paid then ours else theirs end, 'status')
+        >= greatest(private.noted_time(held -> '_unpaid'), private.noted_time(other -> '_unpaid'))
+      then case when held_paid then held else other end
+      else case when held_paid then other else held end
+    end;
+    record := private.with_fields_of(record, stands, 'status', 'paidAt', 'paidBy');
+    if payments = '[]' then
+      counted := stands;
+    end if;
   end if;
-  if 'paid' = other ->> 'status' and 'paid' is distinct from record ->> 'status'
-    and private.changed_at(other) >= private.unpaid_at(record)
+  record := private.with_fields_of(record, counted, 'amountPaid');
+  others := round(private.sum_of(payments) - private.sum_of(private.entries(counted, 'payments')), 2);
+  if others <> 0 then
+    record := record
+      || jsonb_build_object('amountPaid', round(private.amount(counted -> 'amountPaid') + others, 2));
+  end if;
+  if payments <> '[]' and private.is_covered(record)
+    and not private.is_covered(held) and not private.is_covered(other)
   then
-    record := record || (
-      select jsonb_object_agg(key, value)
-      from jsonb_each(other)
-      where key in ('status', 'paidAt', 'paidBy')
-        -- Listed payments have been added up already.
-        or key = 'amountPaid' and record #> '{payments,0}' is null
-    );
+    record := record || jsonb_strip_nulls(jsonb_build_object(
+      'status', 'paid', 'paidAt', coalesce(record ->> 'paidAt', payments #>> '{-1,date}')
+    ));
   end if;
   return record;
 end
 $$;
 
+create or replace function private.with_fields_of(record jsonb, other jsonb, variadic names text[])
+returns jsonb
+language sql immutable
+as $$
+  select (record - names) || coalesce(jsonb_object_agg(key, value), '{}')
+  from jsonb_each(other) where key = any (names)
+$$;
+
+create or replace function private.sum_of(payments jsonb) returns numeric
+language sql immutable
+as $$
+  select coalesce(sum(private.amount(payment -> 'amount')), 0) from jsonb_array_elements(payments) as payment
+$$;
+
+create or replace function private.is_covered(doc jsonb) returns boolean
+language sql immutable
+as $$
+  select total > 0 and private.amount(doc -> 'amountPaid') >= total - 0.005
+  from (
+    select coalesce(sum(private.amount(line -> 'qty') * private.amount(line -> 'price')), 0)
+      * case when doc -> 'gst' = '"10"' then 1.1 else 1 end as total
+    from jsonb_array_elements(private.entries(doc, 'items')) as line
+  ) as priced
+$$;
+
+-- Nothing when every time is the same.
+create or replace function private.joined_times(ours jsonb, theirs jsonb) returns jsonb
+language sql immutable
+as $$
+  select case when count(*) > 1 then jsonb_object_agg(path, latest) end
+  from (
+    select path, max(time::numeric) as latest
+    from (select * from jsonb_each_text(ours) union all select * from jsonb_each_text(theirs))
+      as changes (path, time)
+    group by path
+  ) as joined
+  where path = '*' or starts_with(path, 'payments/')
+    or latest > greatest(private.time_of(ours, '*'), private.time_of(theirs, '*'))
+$$;
+
+create or replace function private.joined_log(held jsonb, other jsonb) returns jsonb
+language sql immutable
+as $$
+  select coalesce(jsonb_agg(entry order by time, version, place), other -> '_log')
+  from (
+    select entry, private.noted_time(entry -> 't') as time, version, place
+    from (
+      select 1 as version, * from jsonb_array_elements(private.entries(held, '_log')) with ordinality
+      where value not in (select jsonb_array_elements(private.entries(other, '_log')))
+      union all
+      select 2, * from jsonb_array_elements(private.entries(other, '_log')) with ordinality
+    ) as entries (version, entry, place)
+    order by time desc, version desc, place desc
+    limit 40
+  ) as latest
+$$;
+
+-- The times of a version. An older app changes `_u` and passes the other times on as they were.
+create or replace function private.times_of(record jsonb) returns jsonb
+language sql immutable
+as $$
+  select case when private.changed_at(record) = (
+    select max(case jsonb_typeof(value) when 'number' then value::numeric else 'infinity' end)
+    from jsonb_each(case jsonb_typeof(record -> '_when') when 'object' then record -> '_when' else '{}' end)
+  ) then record -> '_when' else jsonb_build_object('*', private.changed_at(record)) end
+$$;
+
+create or replace function private.time_of(times jsonb, path text) returns numeric
+language sql immutable
+as $$
+  select greatest(0, (times ->> '*')::numeric, (times ->> path)::numeric)
+$$;
+
+-- When an entry that is there came or was last changed.
+create or replace function private.last_change(times jsonb, path text) returns numeric
+language sql immutable
+as $$
+  select greatest(private.time_of(times, path), max(value::numeric))
+  from jsonb_each_text(times) where starts_with(key, path || '/')
+$$;
+
+-- Since when an entry is known to be missing.
+create or replace function private.removed_at(times jsonb, list text, path text) returns numeric
+language sql immutable
+as $$
+  select case when list <> 'payments' then private.time_of(times, path) else
+    greatest(-1, (times ->> 'payments/*')::numeric, (times ->> path)::numeric)
+  end
+$$;
+
+-- The entries of a list by what tells them apart: their id or their text, numbered where equal.
+create or replace function private.keyed(record jsonb, list text)
+returns table (key text, entry jsonb, place bigint)
+language sql immutable
+as $$
+  select text || case when number > 1 then ' ' || number else '' end, entry, place
+  from (
+    select text, entry, place, row_number() over (partition by text order by place) as number
+    from jsonb_array_elements(private.entries(record, list)) with ordinality as entries (entry, place)
+      cross join lateral (
+        select coalesce(nullif(entry ->> 'id', ''), private.telling_text(entry)) as text
+      ) as named
+  ) as numbered
+$$;
+
+create or replace function private.telling_text(entry jsonb) returns text
+language sql immutable
+as $$
+  select coalesce(left(string_agg(entry ->> field, ' ' order by place), 60), '')
+  from unnest(array['date', 'amount', 'method', 'qty', 'price', 'desc', 'url', 'at', 'text'])
+    with ordinality as telling (field, place)
+  where jsonb_typeof(entry -> field) in ('string', 'number', 'boolean')
+$$;
+
+create or replace function private.entries(record jsonb, list text) returns jsonb
+language sql immutable
+as $$
+  select case when private.has_entries(record, list) and jsonb_typeof(record -> list) = 'array'
+    then record -> list else '[]' end
+$$;
+
+-- False for what isn't a list of entries, as odd records have it.
+create or replace function private.has_entries(record jsonb, list text) returns boolean
+language sql immutable
+as $$
+  select coalesce(jsonb_typeof(record -> list), 'null') = 'null'
+    or jsonb_typeof(record -> list) = 'array'
+    and not jsonb_path_exists(record -> list, 'strict $[*] ? (@.type() <> "object")')
+$$;
+
+reset check_function_bodies;
+
 -- Decides between the stored version of a record and the incoming one, in the same statement as the
--- write. The row's time moves whichever wins, so the sender's next pull brings it the truth.
+-- write. The row's time moves whatever comes of it, so the sender's next pull brings it the truth.
+--
+-- A delete stands until the record is changed after it. Payments outlast it: devices ignore those of a
+-- deleted record, but an invoice that comes back has to have them all.
 create or replace function private.settle_record() returns trigger
 language plpgsql
 as $$
 declare
-  other jsonb := old.payload;
-  both_live constant boolean := not old.deleted and not new.deleted;
+  earlier jsonb := old.payload;
 begin
+  if not old.deleted and not new.deleted then
+    new.payload := private.joined(old.payload, new.payload);
+    return new;
+  end if;
   if private.changed_at(old.payload) > private.changed_at(new.payload) then
-    other := new.payload;
+    earlier := new.payload;
     new.payload := old.payload;
     new.deleted := old.deleted;
   end if;
-  if both_live and new.type = 'docs' then
-    new.payload := private.with_payments_of(new.payload, other);
-  end if;
-  if not new.deleted then
-    new.payload := private.with_status_of(new.payload, other);
-  end if;
+  -- What was changed before the delete is gone with it, also where another device still has it.
+  new.payload := private.joined(
+    jsonb_build_object('payments', earlier -> 'payments', '_unpaid', private.unpaid_at(earlier)),
+    new.payload || jsonb_build_object('_when', private.times_of(new.payload) || jsonb_build_object(
+      '*', greatest(private.time_of(private.times_of(new.payload), '*'), private.changed_at(earlier))
+    ))
+  );
   return new;
 end
 $$;
+
+drop function if exists private.with_payments_of, private.with_status_of;
 
 create or replace trigger settle_record
   before update on public.vlm_records
@@ -334,6 +557,12 @@ create unique index if not exists vlm_approvals_token on public.vlm_approvals (t
 -- The total that the customer approved: the quote's price may change afterwards.
 alter table public.vlm_approvals add column if not exists approved_total text;
 
+-- When the link was made, replaced or approved, by the server's clock. Devices poll with it:
+-- `user_id=eq.…&status=eq.approved&changed_at=gt.` and the greatest time they have seen.
+alter table public.vlm_approvals add column if not exists changed_at timestamptz not null default now();
+
+create index if not exists vlm_approvals_changes on public.vlm_approvals (user_id, changed_at);
+
 -- Registering a link again refreshes what its page shows, and an approval given on it stands. A new
 -- link for the same document starts afresh.
 create or replace function private.keep_approval() returns trigger
@@ -354,6 +583,43 @@ $$;
 create or replace trigger keep_approval
   before update on public.vlm_approvals
   for each row execute function private.keep_approval();
+
+-- As with the records no row may appear with a smaller time than one that could already be read: only
+-- one transaction at a time writes links. The lock comes before any row's, so nobody waits in a circle.
+create or replace function private.lock_approvals() returns trigger
+language plpgsql
+as $$
+begin
+  perform pg_advisory_xact_lock(hashtextextended('vlm_approvals', 0));
+  return null;
+end
+$$;
+
+create or replace trigger lock_approvals
+  before insert or update on public.vlm_approvals
+  for each statement execute function private.lock_approvals();
+
+create or replace function private.stamp_approval() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  latest timestamptz;
+begin
+  if (new.token, new.status, new.approved_at, new.approved_total)
+    is not distinct from (old.token, old.status, old.approved_at, old.approved_total)
+  then
+    new.changed_at := old.changed_at;
+    return new;
+  end if;
+  select max(changed_at) into latest from public.vlm_approvals where user_id = new.user_id;
+  new.changed_at := greatest(clock_timestamp(), latest + interval '1 microsecond');
+  return new;
+end
+$$;
+
+create or replace trigger stamp_approval
+  before insert or update on public.vlm_approvals
+  for each row execute function private.stamp_approval();
 
 alter table public.vlm_approvals enable row level security;
 
@@ -380,6 +646,35 @@ create table if not exists public.vlm_accounting_links (
 );
 
 alter table public.vlm_accounting_links enable row level security;
+
+
+-- A row never changes its business: somebody who works in two of them could carry one's records and
+-- links into the other.
+
+create or replace function private.keep_owner() returns trigger
+language plpgsql
+as $$
+begin
+  raise insufficient_privilege using message = 'A row stays in its business';
+end
+$$;
+
+do $$
+declare
+  owned regclass;
+begin
+  for owned in
+    select attrelid from pg_attribute join pg_class on pg_class.oid = attrelid
+    where relnamespace = 'public'::regnamespace and relkind = 'r' and attname = 'user_id'
+  loop
+    execute format(
+      'create or replace trigger keep_owner before update on %s for each row
+       when (new.user_id <> old.user_id) execute function private.keep_owner()',
+      owned
+    );
+  end loop;
+end
+$$;
 
 
 -- What each kind of caller may do at all; the rules above say with which rows.

@@ -64,8 +64,38 @@ test('serves the app’s page for its own address, and no file outside it', asyn
   expect((await send(backend, '/privacy/')).body).toContain('Privacy Policy');
 });
 
-test('a body that would fill the memory is refused before it is read', async () => {
+test('a body that would fill the memory is refused, also one that doesn’t say how long it is', async () => {
   expect(await raw('/auth/v1/signup', { 'Content-Length': String(2 ** 30) })).toBe(413);
+  const refusal = await new Promise((resolve) => {
+    const options = { port: backend.port, host: '127.0.0.1', path: '/auth/v1/signup' };
+    const sending = request({ ...options, method: 'POST' }, (response) => {
+      sending.destroy();
+      resolve(response.statusCode);
+    });
+    // The server hangs up on what is still on its way, at times before its answer is read.
+    sending.on('error', () => resolve('hung up'));
+    const megabyte = Buffer.alloc(2 ** 20);
+    const sendMore = () => {
+      while (!sending.destroyed && sending.write(megabyte));
+    };
+    sending.on('drain', sendMore);
+    sendMore();
+  });
+  expect([413, 'hung up']).toContain(refusal);
+});
+
+test('what is nested too deep for the database stops nobody', async () => {
+  const deep = (levels: number) => `${'['.repeat(levels)}${']'.repeat(levels)}`;
+  const table = `${backend.address}/rest/v1/vlm_records`;
+  const headers = { apikey: backend.settings.key };
+  for (const [address, body] of [
+    [table, `[{"payload":${deep(6500)}}]`],
+    [`${table}?payload=eq.${deep(7000)}`, undefined],
+  ] as const) {
+    const response = await fetch(address, { method: body ? 'POST' : 'GET', body, headers });
+    expect(response.status).toBeGreaterThanOrEqual(400);
+    expect((await signUp(backend, `deep-${!body}@example.com`)).user.id).toBeTruthy();
+  }
 });
 
 test('a taken port is refused by its code', async () => {

@@ -1,10 +1,12 @@
 import { answerAuth } from './auth/auth-requests';
 import { callerOf, loadSigningKey } from './auth/access-tokens';
-import type { Backend, BackendSettings } from './backend';
+import { PasswordGuesses } from './auth/password-guesses';
+import type { Backend, BackendSettings, OutsideService } from './backend';
 import { type Claims, openDatabase } from './database/database';
 import { answerFunction } from './functions/server-functions';
 import { serveHttp } from './http-server';
 import { answerImages } from './images/image-host';
+import { answerGeocoder } from './outside/geocoder';
 import { answerSite } from './pages/site';
 import { Refusal } from './refusal';
 import { buildSettings } from '../scripts/page.mjs';
@@ -30,13 +32,14 @@ const SERVICES: Record<string, Service> = {
   '/rest/v1/': forCallers(answerTables),
   '/functions/v1/': forCallers(answerFunction),
   '/images/': answerImages,
+  '/geocoder/': answerGeocoder,
 };
 
 /** The app's page may come from any origin, `null` included: it's the tokens that let callers in. */
 const OPEN_TO_PAGES = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
-  'Access-Control-Allow-Headers': 'accept, apikey, authorization, content-type, prefer',
+  'Access-Control-Allow-Headers': 'accept, apikey, authorization, content-type, prefer, user-agent',
   'Access-Control-Expose-Headers': 'X-AI-Warn',
   'Access-Control-Max-Age': '86400',
 };
@@ -73,12 +76,13 @@ async function open(
     database,
     tables: await loadTables(database.query),
     signingKey: await loadSigningKey(database),
+    guesses: new PasswordGuesses(),
     settings: { ...defaultSettings(address), ...settings },
   };
 }
 
 function defaultSettings(address: string): BackendSettings {
-  const { KESTRAVON_AI_URL, KESTRAVON_AI_KEY, KESTRAVON_AI_MONTHLY_TOKENS } = process.env;
+  const { env } = process;
   const build = buildSettings(address);
   return {
     key: build.SB_KEY,
@@ -87,12 +91,14 @@ function defaultSettings(address: string): BackendSettings {
     page: null,
     accessTokenSeconds: 3600,
     confirmSignUps: false,
-    aiService:
-      KESTRAVON_AI_URL && KESTRAVON_AI_KEY
-        ? { address: KESTRAVON_AI_URL, key: KESTRAVON_AI_KEY }
-        : null,
-    aiMonthlyTokens: Number(KESTRAVON_AI_MONTHLY_TOKENS ?? 2_000_000),
+    aiService: outsideService(env.KESTRAVON_AI_URL, env.KESTRAVON_AI_KEY),
+    aiMonthlyTokens: Number(env.KESTRAVON_AI_MONTHLY_TOKENS ?? 2_000_000),
+    routeService: outsideService(env.KESTRAVON_ROUTE_URL, env.KESTRAVON_ROUTE_KEY),
   };
+}
+
+function outsideService(address?: string, key?: string): OutsideService | null {
+  return address && key ? { address, key } : null;
 }
 
 async function answer(backend: Backend, request: Request): Promise<Response> {

@@ -5,6 +5,7 @@
 import { contextBridge, ipcRenderer } from 'electron';
 import type { ClickEvent, KestravonDesktop } from '#platform/desktop-bridge';
 import { CHANNELS } from './channels';
+import { refuseDrops } from './dropped-files';
 import { watchVisibility } from './visibility-watch';
 
 type ClickHandler = (click: ClickEvent) => void;
@@ -60,4 +61,5 @@ function tellHost(line: string): void {
 }
 
 exposeBridge();
+refuseDrops();
 watchVisibility(tellHost, process.env.QARN_VIS_DEBUG === '1');

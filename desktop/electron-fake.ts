@@ -82,7 +82,6 @@ export class BrowserWindow extends EventEmitter {
     super();
     BrowserWindow.all.push(this);
   }
-  loadFile = async () => {};
   loadURL = async () => {};
   isDestroyed = () => this.destroyed;
   isMinimized = () => false;
@@ -118,6 +117,15 @@ export class Tray extends EventEmitter {
     Tray.menu = menu;
   }
 }
+
+/** The page's scheme, with what answers for it. */
+export const protocol = {
+  answer: undefined as ((request: { url: string }) => Promise<Response>) | undefined,
+  registerSchemesAsPrivileged() {},
+  handle(_scheme: string, answer: (request: { url: string }) => Promise<Response>) {
+    protocol.answer = answer;
+  },
+};
 
 export const Menu = { buildFromTemplate: (items: MenuItemConstructorOptions[]) => items };
 

@@ -150,7 +150,9 @@ test.each([
 });
 
 test.each([
-  ['file:///app/index.html', false, []],
+  ['kestravon://app/index.html?a#b', false, []],
+  ['kestravon://app/other.html', true, []],
+  ['file:///home/jo/invoice.html', true, []],
   ['https://maps.example/', true, ['https://maps.example/']],
   ['smb://server/share', true, []],
 ])('the page leaves for %s', async (url, kept, opened) => {
@@ -159,4 +161,9 @@ test.each([
   webContents.emit('will-navigate', { url, preventDefault });
   expect(preventDefault.mock.calls.length === 1).toBe(kept);
   expect(system.opened).toEqual(opened);
+  // A document's window never shows the app.
+  const child = new BrowserWindow();
+  webContents.emit('did-create-window', child, { url: 'blob:null/1' });
+  child.webContents.emit('will-navigate', { url, preventDefault });
+  expect(preventDefault).toHaveBeenCalledTimes(kept ? 2 : 1);
 });

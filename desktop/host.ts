@@ -1,6 +1,7 @@
 /** The outer process of the desktop edition: one window on the app's page, kept alive in the tray. */
 import { join } from 'node:path';
 import { app, BrowserWindow, ipcMain, nativeImage } from 'electron';
+import { declarePageScheme, isPageAddress, PAGE_ADDRESS, servePage } from './app-page';
 import { CHANNELS } from './channels';
 import { applyLinkPolicy, ISOLATED } from './link-policy';
 import { messageOf } from './message-of';
@@ -16,6 +17,7 @@ export function startHost(): void {
     app.quit();
     return;
   }
+  declarePageScheme();
   let win: BrowserWindow | undefined;
   let trayLive = false;
   let started = false;
@@ -45,6 +47,7 @@ export function startHost(): void {
     const openedHidden = app.getLoginItemSettings().wasOpenedAtLogin === true;
     const firstRun = tray.readPrefs().autoStartInitialised !== true;
     setDockIcon();
+    servePage();
     trayLive = tray.create() !== undefined;
     tray.initAutoStartDefault();
     // No login item can have launched a first run: hidden, it would read as an app that won't start.
@@ -75,7 +78,7 @@ export function startHost(): void {
       },
     });
     win = window;
-    applyLinkPolicy(window);
+    applyLinkPolicy(window, isPageAddress);
     logWindowState(window);
     if (trayLive) tray.guardWindow(window);
     else console.log('[MAIN] no tray on this platform — close will quit, as it must');
@@ -84,7 +87,7 @@ export function startHost(): void {
       reminders.clearAll();
       win = undefined;
     });
-    void window.loadFile(join(__dirname, '../app/index.html'));
+    void window.loadURL(PAGE_ADDRESS);
   }
 }
 

@@ -36,8 +36,14 @@ function openOutside(url: string): boolean {
   return true;
 }
 
-/** Holds for the app window and for every document window that opens from it. */
-export function applyLinkPolicy({ webContents }: BrowserWindow): void {
+/**
+ * Holds for the app window and for every document window that opens from it. A window stays on what
+ * it shows: only the app's may load its own page again.
+ */
+export function applyLinkPolicy(
+  { webContents }: BrowserWindow,
+  isOwnPage: (url: string) => boolean = () => false,
+): void {
   webContents.setWindowOpenHandler(({ url }) => {
     if (INTERNAL_DOC.test(url)) {
       return { action: 'allow', overrideBrowserWindowOptions: DOCUMENT_WINDOW };
@@ -46,7 +52,7 @@ export function applyLinkPolicy({ webContents }: BrowserWindow): void {
     return { action: 'deny' };
   });
   webContents.on('will-navigate', (event) => {
-    if (event.url.startsWith('file://')) return;
+    if (isOwnPage(event.url)) return;
     event.preventDefault();
     openOutside(event.url);
   });

@@ -11,6 +11,9 @@ import { fileURLToPath } from 'node:url';
 import { prepareBrowser, preparePackages } from './prepare.mjs';
 
 const PAGE_ROWS = 1000;
+const SIGN_IN_MS = 500;
+/** @type {Record<string, string>} */
+const TYPES = { '.css': 'text/css', '.js': 'text/javascript' };
 
 preparePackages();
 const executablePath = prepareBrowser();
@@ -52,32 +55,48 @@ async function measure() {
     const floor = await onNewPage('bench.startFloor()');
     const { time, heap } = await startApp();
     starts.push([floor, time]);
-    memory.push([size / 1e6, heap / 1e6]);
-  }
-  const saves = [];
-  const page = await openPage();
-  await page.evaluate('bench.open()');
-  for (let round = 0; round < 25; round++) {
-    const floor = Number(await page.evaluate('bench.saveFloor()'));
-    saves.push([floor, Number(await page.evaluate(`bench.save(${round})`))]);
-  }
-  const filters = [];
-  for (let round = 0; round < 25; round++) {
-    const floor = Number(await page.evaluate('bench.listFloor()'));
-    filters.push([floor, Number(await page.evaluate(`bench.list(${round})`))]);
+    memory.push([(await heapOf('bench.holdPlainObjects()')) / 1e6, heap / 1e6]);
   }
 
+  const page = await openPage('/running');
+  await page.waitForSelector('#starting', { state: 'detached' });
+  /** @param {string} what @param {number} round @returns {Promise<any>} */
+  const run = (what, round) => page.evaluate(`bench.${what}(${round})`);
+  // The first pull after the start is over by then.
+  await page.waitForTimeout(6000);
+  const rounds = Array.from({ length: 25 }, (_, round) => round);
+  const saves = [];
+  const arrivals = [];
+  const filters = [];
+  for (const round of rounds) {
+    const [floor] = await run('putFloor', round);
+    saves.push([floor, ...(await run('save', round))]);
+    arrivals.push([floor, ...(await run('arrive', round))]);
+  }
+  for (const round of rounds) {
+    const floor = await run('listFloor', round);
+    const figures = [];
+    for (const what of ['list', 'schedule', 'newQuote']) figures.push(await run(what, round));
+    filters.push([floor, ...figures]);
+  }
+  /** @param {number[][]} of @param {number} at @returns {number[][]} */
+  const pick = (of, at) => of.map(([floor = 0, ...figures]) => [floor, figures[at] ?? 0]);
+  /** @param {number[][]} of @returns {number[][]} */
+  const still = (of) => of.map(([, , time = 0]) => [10, time]);
+
+  const stored = 'putting it and its outbox entry into IndexedDB';
+  const cards = 'sorting the documents and painting 60 bare cards';
   return [
-    report('Saving one changed document', 1.5, 'one JSON.stringify of all documents', saves),
-    report(
-      'Filtering the list of documents',
-      4,
-      'sorting them and painting as many bare cards',
-      filters,
-    ),
+    report('Saving one changed document', 3, stored, pick(saves, 0)),
+    report('The page stands still for it', 1, 'ten milliseconds', still(saves)),
+    report('One changed elsewhere arrives', 3, stored, pick(arrivals, 0)),
+    report('The page stands still for it', 1, 'ten milliseconds', still(arrivals)),
+    report('Filtering the list of documents', 4, cards, pick(filters, 0)),
+    report('Switching to the Schedule', 6, cards, pick(filters, 1)),
+    report('Opening a new quote', 4, cards, pick(filters, 2)),
     report('Start to painted Schedule', 2, 'reading the same bytes and parsing them', starts),
     report('First pull of everything', 2, 'fetching the same pages and parsing them', pulls),
-    report('Memory after start', 3, 'the data as JSON text', memory, 'MB'),
+    report('Memory after start', 1.2, 'the records as plain objects', memory, 'MB'),
   ].every(Boolean);
 }
 
@@ -100,9 +119,9 @@ function report(what, limit, floor, rounds, unit = 'ms') {
   return ratio <= limit;
 }
 
-async function openPage() {
+async function openPage(path = '/bench') {
   const page = await context.newPage();
-  await page.goto(`${address}/bench`);
+  await page.goto(address + path);
   return page;
 }
 
@@ -111,7 +130,8 @@ async function startApp() {
   const page = await context.newPage();
   await page.addInitScript(() => {
     requestAnimationFrame(function look() {
-      const started = document.getElementById('tl-today') && !document.getElementById('starting');
+      const started =
+        document.getElementById('tl-today') && !document.querySelector('#starting:not(.clear)');
       if (!started) requestAnimationFrame(look);
       // The next task comes after this frame has been painted.
       else setTimeout(() => performance.mark('painted'));
@@ -121,6 +141,7 @@ async function startApp() {
   const painted = await page.waitForFunction(
     () => performance.getEntriesByName('painted')[0]?.startTime,
   );
+  await page.waitForSelector('#starting', { state: 'detached' });
   const result = { time: Number(await painted.jsonValue()), heap: await heapSize(page) };
   await page.close();
   return result;
@@ -135,6 +156,19 @@ async function onNewPage(script) {
   const result = Number(await page.evaluate(script));
   await page.close();
   return result;
+}
+
+/**
+ * What a script leaves in the memory of a new page.
+ * @param {string} script
+ */
+async function heapOf(script) {
+  const page = await openPage();
+  const before = await heapSize(page);
+  await page.evaluate(script);
+  const after = await heapSize(page);
+  await page.close();
+  return after - before;
 }
 
 /** @param {import('playwright-core').Page} page */
@@ -204,22 +238,31 @@ function pulledPages() {
  */
 function answer(script, pages) {
   const settings = JSON.stringify({ SB_URL: '' });
+  const user = { id: business.cust[0]?._by };
+  const session = JSON.stringify({ access_token: 'token', refresh_token: 'once', user });
   const document = `<!doctype html><meta charset="utf-8"><link rel="icon" href="data:,"><meta name="kestravon-settings" content='${settings}'><body><script src="/bench.js"></script>`;
   return async (request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', address);
     const send = (/** @type {string} */ type, /** @type {string | Buffer | undefined} */ content) =>
       response.setHeader('Content-Type', type).end(content);
-    if (request.method === 'POST') response.writeHead(201).end();
+    if (pathname === '/auth/v1/token') {
+      // A sign-in service that takes its time: the start must not wait for it.
+      await new Promise((resolve) => setTimeout(resolve, SIGN_IN_MS));
+      send('application/json', session);
+    } else if (request.method === 'POST') response.writeHead(201).end();
     else if (pathname === '/') send('text/html', await pageDocument(address));
-    else if (pathname === '/bench') send('text/html', document);
+    else if (pathname === '/running') {
+      const running = await pageDocument(address);
+      send('text/html', running.replace('type="module" src="main.js"', 'defer src="bench.js"'));
+    } else if (pathname === '/bench') send('text/html', document);
     else if (pathname === '/bench.js') send('text/javascript', script);
     else if (pathname.startsWith('/rest/')) {
-      const isNews = searchParams.has('server_updated_at') || searchParams.has('record_id');
+      const since = searchParams.get('server_updated_at') ?? '';
+      const isNews = since.startsWith('gt.') || !pathname.endsWith('/vlm_records');
       const after = /record_id\.gt\."(.+?)"/.exec(searchParams.get('or') ?? '')?.[1] ?? '';
       send('application/json', isNews ? '[]' : pages.get(after));
     } else {
-      const type = extname(pathname) === '.css' ? 'text/css' : '';
-      send(type, await readFile(`${dist}/app${pathname}`));
+      send(TYPES[extname(pathname)] ?? '', await readFile(`${dist}/app${pathname}`));
     }
   };
 }

@@ -38,13 +38,11 @@ export async function buildWhatChanged() {
 }
 
 async function buildPage() {
-  await build({
+  /** @type {import('esbuild').BuildOptions} */
+  const common = {
     absWorkingDir: root,
-    entryPoints: { main: 'src/app/main.ts', head: 'src/app/head.ts' },
     outdir: `${dist}/app`,
     bundle: true,
-    // The desktop window loads the page from files, where module scripts are not allowed.
-    format: 'iife',
     target: 'chrome130',
     minify: true,
     sourcemap: true,
@@ -54,7 +52,19 @@ async function buildPage() {
     // Parts of jsPDF that turn web pages into PDFs: nothing here calls them.
     external: ['html2canvas', 'canvg', 'dompurify'],
     logLevel: 'warning',
-  });
+  };
+  await Promise.all([
+    // What is imported when it's needed gets a file of its own, and the start doesn't wait for it.
+    build({
+      ...common,
+      entryPoints: { main: 'src/app/main.ts' },
+      format: 'esm',
+      splitting: true,
+      chunkNames: 'parts/[name]-[hash]',
+    }),
+    // Runs before the page has been read, which modules don't.
+    build({ ...common, entryPoints: { head: 'src/app/head.ts' }, format: 'iife' }),
+  ]);
   await cp(`${root}/src/app/icons`, `${dist}/app/icons`, { recursive: true });
 }
 

@@ -25,6 +25,9 @@ export function buildSettings(backend) {
     SENDING_EMAIL: env.KESTRAVON_SENDING_EMAIL ?? 'jobs@kestravon.example',
     REVIEW_EMAIL: env.KESTRAVON_REVIEW_EMAIL ?? 'review@kestravon.example',
     PAYMENT_DASHBOARD_URL: env.KESTRAVON_PAYMENT_DASHBOARD_URL ?? `${backend}/payment-dashboard`,
+    PAYMENT_API_URL: env.KESTRAVON_PAYMENT_API_URL ?? backend,
+    RAIL_URL: env.KESTRAVON_RAIL_URL ?? `${backend}/rail`,
+    GEOCODER_URL: env.KESTRAVON_GEOCODER_URL ?? `${backend}/geocoder`,
     TTP_IS_TEST: env.KESTRAVON_TTP_TEST === '1',
     TTP_SIMULATED: env.KESTRAVON_TTP_SIMULATED === '1',
   };
@@ -35,17 +38,26 @@ export function buildSettings(backend) {
  * @param {BuildSettings} settings
  */
 export function contentPolicy(settings) {
-  const connect = new Set(["'self'"]);
-  for (const address of [settings.SB_URL, settings.IMAGE_UPLOAD_URL, settings.SITE_URL]) {
-    if (address) connect.add(new URL(address).origin);
-  }
+  const upload = new URL(settings.IMAGE_UPLOAD_URL);
+  const images = `${upload.protocol}//${settings.IMAGE_DELIVERY_HOST}`;
+  const services = [
+    settings.SB_URL,
+    settings.RAIL_URL,
+    settings.SITE_URL,
+    settings.IMAGE_UPLOAD_URL,
+    images,
+    settings.GEOCODER_URL,
+    settings.PAYMENT_API_URL,
+  ];
+  const named = services.filter((address) => address !== '');
+  const connect = new Set(named.map((address) => new URL(address).origin));
   return [
     "default-src 'self' data: blob:",
     "script-src 'self' 'wasm-unsafe-eval'",
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data:",
-    `img-src 'self' data: blob: https: ${new URL(settings.IMAGE_UPLOAD_URL).origin}`,
-    `connect-src ${[...connect].join(' ')} data: blob:`,
+    `img-src 'self' data: blob: https: ${images}`,
+    `connect-src 'self' ${[...connect].join(' ')} data: blob:`,
     "object-src 'self' blob: data:",
     "frame-src 'self' blob: data:",
     "base-uri 'none'",

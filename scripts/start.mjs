@@ -10,8 +10,8 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
-import { claimInstance } from '../desktop/stand-in/single-instance.mjs';
 import { findBrowser, prepareBrowser, preparePackages } from './prepare.mjs';
+import { claimInstance } from './single-instance.mjs';
 
 const PORT = 4310;
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -21,7 +21,7 @@ const run = promisify(execFile);
 
 let answerSecondStart = () => 'Kestravon is still starting.';
 const running = await claimInstance(data, () => answerSecondStart());
-if (running !== undefined) {
+if (typeof running === 'string') {
   console.log(running);
   process.exit();
 }

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Customer } from '#core/types';
 import {
   addCustomer,
   type Device,
@@ -9,6 +10,7 @@ import {
   type RunningApp,
   signUp,
   startApp,
+  stored,
   storeRecords,
 } from './running-app';
 
@@ -23,13 +25,8 @@ afterAll(() => app?.close());
 const isOpen = (page: Page) => page.waitForSelector('#auth-screen', { state: 'hidden' });
 
 /** The customers that the backend holds for an account. */
-async function uploaded(email: string): Promise<unknown[]> {
-  const rows = await app.backend.database.query(
-    `select payload ->> 'name' as name from vlm_records join auth.users on id = user_id
-     where type = 'cust' and email = $1 order by name`,
-    [email],
-  );
-  return rows.map((row) => row.name);
+async function uploaded(email: string): Promise<string[]> {
+  return (await stored<Customer>(app, 'cust', email)).map(({ name }) => name).sort();
 }
 
 /** Everything that the device keeps, as one text. */
@@ -99,14 +96,17 @@ test('nobody else gets a device with unsent changes; their owner finds them agai
 
   await logIn(page, 'cy@example.com');
   await page.waitForSelector(
-    'dialog:has-text("This device has 1 unsent change from the previous")',
+    'dialog:has-text("This device has 1 unsent change from bob@example.com")',
   );
   await press(page, 'dialog', 'OK');
   await press(page, 'dialog', 'Keep them');
-  expect(await page.isVisible('#auth-screen')).toBe(true);
+  await page.reload();
+  await page.waitForSelector('#auth-screen');
+  expect(await page.inputValue('#auth-email')).toBe('bob@example.com');
 
   await context.unroute('**/vlm_records');
   await logIn(page, 'bob@example.com');
+  await page.click('.nb[data-s="clients"]');
   await page.waitForSelector('.card:has-text("Unsent")');
   await expect.poll(() => uploaded('bob@example.com')).toEqual(['Unsent']);
 });
@@ -131,12 +131,22 @@ test('a team member works in the business until the owner ends it', async () => 
   await addCustomer(page, 'Ed’s find');
   await expect.poll(() => uploaded('di@example.com')).toEqual(['Di’s customer', 'Ed’s find']);
 
+  // Another role reaches the open app with the next token: tabs come, and a refused one closes.
+  const restricted = await tabs();
+  const tabsAfterReturn = async () => {
+    await loseSignalForAMoment(device);
+    return tabs();
+  };
+  const patience = { interval: 300, timeout: 10_000 };
   await query(`update business_members set role = 'office'`);
-  await page.reload();
+  await expect.poll(tabsAfterReturn, patience).toContain('Income');
   await page.click('.nb[data-s="income"]');
+  await query(`update business_members set role = 'supervisor'`);
+  await expect.poll(tabsAfterReturn, patience).toEqual(restricted);
+  expect(await page.isVisible('#s-week')).toBe(true);
 
   await query('delete from business_members');
-  await loseSignalForAMoment(device);
+  await expect.poll(tabsAfterReturn, patience).toEqual([]);
   await expectMessage(page, 'Your access to this business changed — please log in again');
   await logIn(page, 'ed@example.com');
   await isOpen(page);

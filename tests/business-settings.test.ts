@@ -1,6 +1,15 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { expectMessage, logIn, press, type RunningApp, signUp, startApp } from './running-app';
+import type { StoredRecord } from '#core/types';
+import {
+  expectMessage,
+  logIn,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+  stored,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -16,13 +25,8 @@ async function openSection(page: Page, title: string): Promise<void> {
 }
 
 /** A group of settings as the backend holds it. */
-async function uploaded(email: string, group: string): Promise<Record<string, unknown>> {
-  const [row] = await app.backend.database.query<{ payload: Record<string, unknown> }>(
-    `select payload from public.vlm_records join auth.users on id = user_id
-     where type = 'settings' and record_id = $1 and email = $2`,
-    [group, email],
-  );
-  return row?.payload;
+async function uploaded(email: string, group: string): Promise<StoredRecord | undefined> {
+  return (await stored(app, 'settings', email)).find(({ id }) => id === group);
 }
 
 async function chooseLogo(page: Page, mimeType: string, buffer: Buffer): Promise<void> {

@@ -1,7 +1,16 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Customer } from '#core/types';
-import { expectMessage, logIn, press, type RunningApp, signUp, startApp } from './running-app';
+import {
+  expectMessage,
+  fetchNews,
+  logIn,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+  stored,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -10,16 +19,6 @@ beforeAll(async () => {
 });
 
 afterAll(() => app?.close());
-
-/** The customers of an account that have reached the backend. */
-async function uploaded(email: string): Promise<Customer[]> {
-  const rows = await app.backend.database.query(
-    `select payload from public.vlm_records join auth.users on id = user_id
-     where type = 'cust' and not deleted and email = $1`,
-    [email],
-  );
-  return rows.map((row) => row.payload as Customer);
-}
 
 const openSaved = (page: Page) => page.click('.nb[data-s="clients"]');
 
@@ -51,7 +50,8 @@ test('a file of thousands is imported whole, and a job form finds each of them',
   await page.waitForSelector('text=… and 2988 more');
   await press(page, '#m-import', 'Import customers');
   await expectMessage(page, '3000 customers imported');
-  await expect.poll(async () => (await uploaded(email)).length, { timeout: 30_000 }).toBe(3000);
+  const uploaded = () => stored<Customer>(app, 'cust', email);
+  await expect.poll(async () => (await uploaded()).length).toBe(3000);
 
   await page.reload();
   await page.click('#quick-add-btn');
@@ -64,7 +64,7 @@ test('a file of thousands is imported whole, and a job form finds each of them',
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   expect(await page.inputValue('#j-addr')).toBe('2987 "Lake" St, Bayside');
-  const customer = (await uploaded(email)).find((one) => one.email === 'r2987@reed.example');
+  const customer = (await uploaded()).find((one) => one.email === 'r2987@reed.example');
   expect(await page.inputValue('#j-cust')).toBe(customer?.id);
 });
 
@@ -84,15 +84,15 @@ test('what one device adds, changes and deletes, the other one shows', async () 
   await office.fill('#sub-name', 'Harbour Electrical');
   await press(office, '#m-subbies', 'Save Subbie');
 
-  await fetchNews(phone, '#client-list .card:has-text("Anna")');
+  await expectNews(phone, '#client-list .card:has-text("Anna")');
   await press(phone, '#s-clients', 'Subbies');
   await press(phone, '#m-subbies', 'Edit Harbour Electrical');
   await phone.fill('#sub-abn', '51 824 753 556');
   await press(phone, '#m-subbies', 'Save Subbie');
-  await fetchNews(office, '#subbie-list .card:has-text("ABN 51 824 753 556")');
+  await expectNews(office, '#subbie-list .card:has-text("ABN 51 824 753 556")');
   await press(office, '#m-subbies', 'Remove Harbour Electrical');
   await press(office, 'dialog', 'Remove');
-  await fetchNews(phone, '#subbie-list >> text=No subbies saved yet.');
+  await expectNews(phone, '#subbie-list >> text=No subbies saved yet.');
   await press(phone, '#m-subbies', 'Back');
 
   // Both write about one customer, and neither loses a word.
@@ -102,23 +102,23 @@ test('what one device adds, changes and deletes, the other one shows', async () 
   await office.click('.card >> text=Anna');
   await office.fill('#c-name', 'Anna Reed');
   await press(office, '#m-client', 'Save Customer');
-  await fetchNews(phone, '.card:has-text("Anna Reed")');
+  await expectNews(phone, '.card:has-text("Anna Reed")');
   await press(phone, '#m-client', 'Save Customer');
   await expect
-    .poll(() => uploaded(email))
+    .poll(() => stored(app, 'cust', email))
     .toMatchObject([{ name: 'Anna Reed', phone: '0412 345 678', notes: 'Dog in the yard' }]);
 
   await phone.click('.card >> text=Anna Reed');
   await press(phone, '#m-client', 'Delete');
   await press(phone, 'dialog', 'Delete');
-  await fetchNews(office, '#client-list >> text=No customers yet');
+  await expectNews(office, '#client-list >> text=No customers yet');
 });
 
-/** A device asks for news whenever the network returns; here until it shows something. */
-async function fetchNews(page: Page, shown: string): Promise<void> {
+/** The other device may still be sending: this one asks until it shows something. */
+async function expectNews(page: Page, shown: string): Promise<void> {
   const isShown = async () => {
-    await page.evaluate(() => dispatchEvent(new Event('online')));
+    await fetchNews(page);
     return page.locator(shown).count();
   };
-  await expect.poll(isShown, { interval: 200, timeout: 15_000 }).toBe(1);
+  await expect.poll(isShown).toBe(1);
 }

@@ -1,14 +1,16 @@
 /**
- * Three devices of one business work, lose the network and start again in a random order, on the
- * app's own storage and sync and a real backend. Their clocks differ by minutes.
+ * Three devices of one business work, lose requests and start again in a random order, on the app's
+ * own storage and sync and a real backend. Their clocks differ by minutes.
  */
-import { IDBFactory } from 'fake-indexeddb';
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { toNumber } from '#core/numbers';
 import type { StoredRecord } from '#core/types';
+import type { ListName } from '#data/lists';
 import { OWNER_TAG_KEY } from '#data/session';
 import { type RunningBackend, startBackend } from '../backend/server';
 import { send, type Session, signUp } from '../backend/test-client';
+import { WhatStands } from './what-stands';
 
 const MINUTE = 60_000;
 
@@ -27,7 +29,9 @@ async function openPage() {
   return {
     ...(await import('#data/storage')),
     ...(await import('#data/lists')),
-    ...(await import('#data/store')),
+    ...(await import('#data/records')),
+    ...(await import('#data/outbox')),
+    ...(await import('#data/uploads')),
     ...(await import('#data/sync')),
     ...(await import('#data/session')),
     ...(await import('#data/backend-client')),
@@ -36,6 +40,8 @@ async function openPage() {
 
 class Device {
   offline = false;
+  /** What becomes of the next requests. */
+  losses: ('request' | 'answer')[] = [];
   page!: Awaited<ReturnType<typeof openPage>>;
   private readonly disk = new IDBFactory();
 
@@ -48,9 +54,10 @@ class Device {
     const page = await openPage();
     vi.stubGlobal('indexedDB', this.disk);
     page.storageHooks.takenOver = () => page.setSession(null);
-    page.syncHooks.rowsArrived = page.readLists;
     await page.openStorage();
-    page.readLists();
+    await page.readOutbox();
+    await page.readLists('first');
+    await page.readLists('rest');
     page.storeSession(this.session);
     page.writeText(OWNER_TAG_KEY, this.session.user.id);
     this.page = page;
@@ -63,8 +70,8 @@ class Device {
   }
 
   records(): StoredRecord[] {
-    const { custs, docs } = this.page.lists;
-    return [...custs, ...docs].toSorted((a, b) => (a.id < b.id ? -1 : 1));
+    const { custs, docs, jobs } = this.page.lists;
+    return [...custs, ...docs, ...jobs].toSorted((a, b) => (a.id < b.id ? -1 : 1));
   }
 }
 
@@ -76,57 +83,170 @@ async function fetchFor(address: string, options: RequestInit = {}): Promise<Res
   )!;
   headers.set('apikey', backend.settings.key);
   const failure = new TypeError('Failed to fetch');
-  if (device.offline) throw failure;
+  const loss = device.losses.shift();
+  if (device.offline || loss === 'request') throw failure;
   const answer = await fetch(backend.address + address, { ...options, headers });
   // The network may go after the backend has taken a change.
-  if (device.offline) throw failure;
+  if (device.offline || loss === 'answer') throw failure;
   return answer;
 }
 
-/** A number on each change, kept in the record's notes. */
-let changes = 0;
-/** What somebody changed further or deleted. */
-const outdated = new Set<string>();
-const made = new Set<string>();
-const deleted = new Set<string>();
-/** The invoice of each payment. */
-const payments = new Map<string, string>();
+const stands = new WhatStands();
+/** Documents that were paid, and those of them that may be open again all the same. */
+const paid = new Set<string>();
+const openedAgain = new Set<string>();
+/** Older versions of documents, for restores. */
+const backups = new Map<string, StoredRecord>();
 
-function work({ lists, K, save, sbDeleteRecord }: Device['page']): void {
-  const notes = String(++changes);
-  const customer = pick(lists.custs);
-  const invoice = pick(lists.docs);
-  const doing = random();
-  if (!customer || doing < 0.05) {
-    made.add(`c${notes}`);
-    lists.custs = [...lists.custs, { id: `c${notes}`, name: 'Ann', notes }];
-    save(K.cust, lists.custs);
-  } else if (!invoice || doing < 0.1) {
-    const items = [{ desc: 'Call-out', qty: 1, price: 30 }];
-    lists.docs = [...lists.docs, { id: `d${notes}`, number: '', type: 'invoice', items, notes }];
-    save(K.docs, lists.docs);
-  } else if (doing < 0.2) {
-    outdated.add(customer.notes!);
-    deleted.add(customer.id);
-    lists.custs = lists.custs.filter((other) => other !== customer);
-    save(K.cust, lists.custs);
-    sbDeleteRecord(K.cust, customer.id);
-  } else if (doing < 0.6) {
-    outdated.add(customer.notes!);
-    lists.custs = lists.custs.map((other) => (other === customer ? { ...other, notes } : other));
-    save(K.cust, lists.custs);
+interface Entry {
+  readonly id?: string;
+  readonly [field: string]: unknown;
+}
+
+/** What one person does with one record. Every value is a new one, so that it tells its change. */
+class Work {
+  private readonly record: StoredRecord & Readonly<Record<string, unknown>>;
+
+  constructor(
+    private readonly page: Device['page'],
+    private readonly name: ListName,
+    private readonly id: string,
+    private readonly news: string,
+  ) {
+    this.record = page.find(name, id) as unknown as typeof this.record;
+  }
+
+  private note(path: string, value: unknown): void {
+    stands.changed(this.page.find(this.name, this.id)!, path, value);
+  }
+
+  set(field: string, value: unknown = this.news): void {
+    this.page.change(this.name, this.id, { [field]: value });
+    this.note(field, value);
+  }
+
+  private entries(list: string): readonly Entry[] {
+    return (this.record[list] ?? []) as readonly Entry[];
+  }
+
+  add(list: string, entry: Entry, fields: object = {}): void {
+    const entries = [...this.entries(list), entry];
+    this.page.change(this.name, this.id, { [list]: entries, ...fields });
+    this.note(`${list}/${entry.id}`, true);
+  }
+
+  /** With `amend` it's the app that writes, as after an upload. */
+  setEntry(list: string, field: string, how: 'change' | 'amend' = 'change'): void {
+    const chosen = pick(this.entries(list));
+    if (!chosen) return;
+    const changed = { ...chosen, [field]: this.news };
+    const entries = this.entries(list).map((entry) => (entry === chosen ? changed : entry));
+    this.page[how](this.name, this.id, { [list]: entries });
+    this.note(`${list}/${chosen.id}/${field}`, this.news);
+  }
+
+  removeEntry(list: string): void {
+    const chosen = pick(this.entries(list));
+    if (!chosen) return;
+    const entries = this.entries(list).filter((entry) => entry !== chosen);
+    this.page.change(this.name, this.id, { [list]: entries });
+    this.note(`${list}/${chosen.id}`, false);
+  }
+
+  delete(): void {
+    const queued = () =>
+      this.page._outbox(this.page.dataOwner()!).find(({ recordId }) => recordId === this.id);
+    // Payments that the backend has never heard of go with their invoice.
+    if (queued()) {
+      for (const { id } of this.entries('payments')) stands.forget(this.id, `payments/${id}`);
+      openedAgain.add(this.id);
+    }
+    this.page.remove(this.name, this.id);
+    stands.deleted(this.id, queued()!.ts);
+  }
+
+  pay(): void {
+    const payment = { id: `p${this.news}`, amount: 10, date: new Date().toISOString() };
+    const amountPaid = toNumber(this.record.amountPaid) + 10;
+    const status = amountPaid >= 30 ? 'paid' : 'sent';
+    this.add('payments', payment, { amountPaid, status });
+    if (status === 'paid') paid.add(this.id);
+  }
+
+  /** Paid by mistake: the last payment is taken back. */
+  openAgain(): void {
+    const last = this.entries('payments').at(-1);
+    if (this.record.status !== 'paid' || !last) return;
+    const payments = this.entries('payments').filter((payment) => payment !== last);
+    const amountPaid = toNumber(this.record.amountPaid) - 10;
+    this.page.change(this.name, this.id, { payments, amountPaid, status: 'sent' });
+    this.note(`payments/${last.id}`, false);
+    openedAgain.add(this.id);
+  }
+
+  bringBack(): void {
+    const backup = backups.get(this.id);
+    backups.set(this.id, this.record);
+    if (!backup) return;
+    this.page.restore('docs', backup as never);
+    stands.broughtBack(this.page.find(this.name, this.id)!);
+    openedAgain.add(this.id);
+  }
+}
+
+const LINE = { desc: 'Call-out', qty: 1, price: 30 };
+const NEW = {
+  custs: { name: 'Ann' },
+  jobs: { status: 'confirmed', lineItems: [LINE, LINE] },
+  docs: { number: '', type: 'invoice', items: [LINE] },
+};
+
+const DOINGS: Record<keyof typeof NEW, readonly ((work: Work, news: string) => void)[]> = {
+  custs: [
+    (work) => work.set('notes'),
+    (work) => work.set('phone'),
+    (work) => work.set('address'),
+    (work) => work.delete(),
+  ],
+  jobs: [
+    (work) => work.set('notes'),
+    (work) => work.set('price'),
+    (work) => work.set('status', pick(['confirmed', 'done', 'invoiced'])),
+    (work, news) => work.add('photos', { id: `f${news}`, label: 'site', pending: true }),
+    (work, news) => work.add('photos', { id: `f${news}`, label: 'before', pending: true }),
+    (work) => work.setEntry('photos', 'url', 'amend'),
+    (work) => work.removeEntry('photos'),
+    (work, news) => work.add('lineItems', { ...LINE, id: `l${news}` }),
+    (work) => work.setEntry('lineItems', 'price'),
+    (work) => work.setEntry('lineItems', 'desc'),
+    (work) => work.removeEntry('lineItems'),
+    (work) => random() < 0.3 && work.delete(),
+  ],
+  docs: [
+    (work) => work.set('notes'),
+    (work) => work.set('scope'),
+    (work) => work.setEntry('items', 'desc'),
+    (work) => work.pay(),
+    (work) => work.pay(),
+    (work) => work.openAgain(),
+    (work) => random() < 0.3 && work.delete(),
+    (work) => random() < 0.3 && work.bringBack(),
+  ],
+};
+
+/** A number on each change. */
+let changes = 0;
+
+function work(page: Device['page']): void {
+  const news = String(++changes);
+  const name = pick(['custs', 'jobs', 'docs'] as const)!;
+  const record = pick<StoredRecord>(page.lists[name]);
+  if (record && random() > 0.1) {
+    pick(DOINGS[name])!(new Work(page, name, record.id, news), news);
   } else {
-    outdated.add(invoice.notes!);
-    const changed = { ...invoice, notes };
-    if (doing < 0.75) {
-      payments.set(notes, invoice.id);
-      const payment = { amount: 10, date: new Date().toISOString(), method: notes };
-      changed.payments = [...(invoice.payments ?? []), payment];
-      changed.amountPaid = toNumber(invoice.amountPaid) + 10;
-      changed.status = changed.amountPaid >= 30 ? 'paid' : 'sent';
-    } else if (doing < 0.85) changed.status = 'sent';
-    lists.docs = lists.docs.map((other) => (other === invoice ? changed : other));
-    save(K.docs, lists.docs);
+    const id = name + news;
+    page.put(name, { id, notes: news, ...NEW[name] } as never);
+    stands.changed(page.find(name, id)!, 'notes', news);
   }
 }
 
@@ -134,7 +254,9 @@ async function step(device: Device): Promise<void> {
   time += random() * 5000;
   const doing = random();
   if (doing < 0.7) device.act(() => work(device.page));
-  else if (doing < 0.8) device.offline = !device.offline;
+  else if (doing < 0.75) device.offline = !device.offline;
+  else if (doing < 0.8)
+    device.losses = [pick(['request', 'answer'])!, pick(['request', 'answer'])!];
   else if (doing < 0.85) await device.start();
   else if (doing < 0.95) await device.page.pullOnce();
   else void device.page.pullOnce();
@@ -142,7 +264,10 @@ async function step(device: Device): Promise<void> {
 
 /** Until nothing waits to go up and nothing new comes down any more. */
 async function settle(): Promise<void> {
-  for (const device of devices) device.offline = false;
+  for (const device of devices) {
+    device.offline = false;
+    device.losses = [];
+  }
   for (let again = 0; again < 3; again++) {
     for (const { page, session } of devices) {
       await page.pullOnce();
@@ -168,6 +293,7 @@ beforeAll(async () => {
     devices.push(new Device(body, clock));
   }
   vi.stubGlobal('fetch', fetchFor);
+  vi.stubGlobal('IDBKeyRange', IDBKeyRange);
 });
 
 afterAll(async () => {
@@ -176,7 +302,7 @@ afterAll(async () => {
   await backend.close();
 });
 
-test('devices that work apart agree in the end, and no last change is lost', async () => {
+test('devices that work apart agree in the end, and of every thing the last change stands', async () => {
   for (const device of devices) await device.start();
   const [first, ...others] = devices as [Device, ...Device[]];
   for (let day = 0; day < 15; day++) {
@@ -189,13 +315,10 @@ test('devices that work apart agree in the end, and no last change is lost', asy
     await first.start();
     expect(first.records()).toEqual(records);
 
-    const { custs, docs } = first.page.lists;
-    expect([...custs, ...docs].filter(({ notes }) => outdated.has(notes!))).toEqual([]);
-    const kept = new Set(records.map(({ id }) => id));
-    expect([...made].filter((id) => !kept.has(id) && !deleted.has(id))).toEqual([]);
-    for (const [payment, id] of payments) {
-      const listed = docs.find((doc) => doc.id === id)?.payments;
-      expect(listed?.map(({ method }) => method)).toContain(payment);
+    expect(stands.faults(records)).toEqual([]);
+    for (const { id, status, payments = [], amountPaid } of first.page.lists.docs) {
+      expect(toNumber(amountPaid), id).toBe(payments.length * 10);
+      if (paid.has(id) && !openedAgain.has(id)) expect(status, id).toBe('paid');
     }
   }
 });

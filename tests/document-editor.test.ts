@@ -67,6 +67,15 @@ test('a customer found by typing replaces the one before, and the site stays', a
   await page.keyboard.press('Enter');
   expect(await page.innerText('#d-cust-btn')).toContain('Typed in — not a saved client');
   expect(await page.isVisible('#d-saveclient')).toBe(true);
+
+  // Another name is somebody else: nothing may reach the customer who was picked.
+  await page.click('#d-cust-btn');
+  await page.keyboard.type('456 fox');
+  await page.keyboard.press('Enter');
+  await page.fill('#d-cname', 'Dee Fox');
+  await page.press('#d-cname', 'Tab');
+  expect(await values(...fields)).toEqual(['Dee Fox', '', '', '', '1 Fox St']);
+  expect(await page.innerText('#d-cust-btn')).toContain('Typed in — not a saved client');
 });
 
 test('a site visit can only be booked until something is priced', async () => {

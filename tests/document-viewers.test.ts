@@ -9,6 +9,7 @@ import {
   saveElsewhere,
   signUp,
   startApp,
+  stored,
 } from './running-app';
 
 let app: RunningApp;
@@ -48,6 +49,8 @@ test('the list tells what is owed, what is due and what waits for an answer', as
     { ...invoice, id: 'INV-4', dueDate: addDays(todayStr(), -2) },
     { ...invoice, id: 'INV-5', status: 'draft' },
     { id: 'QT-1', type: 'quote', status: 'sent' },
+    // Something else than texts arrived from an import: it must not keep the others from showing.
+    { id: 'odd', number: 77, customerName: 12, siteAddress: 4, items: 5, date: 20260203 } as never,
   ]);
   const badges = (number: string) =>
     page.locator(`#s-docs .card:has-text("${number}") .card-side .badge`).allInnerTexts();
@@ -66,7 +69,7 @@ test('the list tells what is owed, what is due and what waits for an answer', as
   await expectMessage(page, 'Quote approved');
   expect(await page.isVisible('#chip-attn')).toBe(false);
   expect(await page.getAttribute('#chip-active', 'aria-pressed')).toBe('true');
-  expect(await page.locator('#s-docs .card').count()).toBe(6);
+  expect(await page.locator('#s-docs .card').count()).toBe(7);
 });
 
 test('an open visit follows other devices, and its note is kept', async () => {
@@ -83,10 +86,8 @@ test('an open visit follows other devices, and its note is kept', async () => {
   await expectMessage(page, 'Site note saved');
   expect(await page.innerText('#visitd-title')).toBe('Jo Tran');
   await expect
-    .poll(() => app.backend.database.query(`select payload from vlm_records where type = 'docs'`))
-    .toContainEqual({
-      payload: expect.objectContaining({ customerName: 'Jo Tran', visitNotes: 'Gate code 4471' }),
-    });
+    .poll(() => stored(app, 'docs', 'bob@example.com'))
+    .toMatchObject([{ customerName: 'Jo Tran', visitNotes: 'Gate code 4471' }]);
 
   await app.backend.database.query(`update vlm_records set deleted = true where type = 'docs'`);
   await saveDocs(page, 'bob@example.com', [{ id: 'QT-2', type: 'quote' }]);
@@ -114,5 +115,8 @@ test('the preview shows the e-mail, follows no link and leads to the missing add
   await press(page, '#m-docd', 'Preview');
   const opened = context.waitForEvent('page');
   await press(page, '#m-pdfprev', 'Share PDF file');
-  expect((await opened).url()).toMatch(/^blob:/);
+  const viewer = await opened;
+  const saved = viewer.waitForEvent('download');
+  await viewer.click('text=Save');
+  expect((await saved).suggestedFilename()).toBe('QT-1.pdf');
 });

@@ -4,9 +4,11 @@ import { mountFrame } from '#app/frame';
 import { timeline } from '#features/schedule/schedule';
 import { installSwipeToDone } from '#features/schedule/swipe-gesture';
 import { ask, tell } from '#ui/dialogs';
+import { guardDoubleClicks } from '#ui/double-click';
 import { toast, toastAction } from '#ui/message-bar';
 import { element, html, paint } from '#ui/paint';
 import { modal, screen } from '#ui/parts';
+import type { ModalId, ScreenId } from '#ui/screen-ids';
 import * as screens from '#ui/screens';
 import { show } from '#ui/tabs';
 import { setupAutocomplete } from '#ui/type-ahead';
@@ -16,11 +18,12 @@ const picked: string[] = [];
 
 mountFrame();
 installBackNavigation();
+guardDoubleClicks();
 installSwipeToDone((id) => done.push(id));
 
 paint(
   's-week',
-  html`<button id="opener" @click=${() => screens.openScreen('m-first')}>Open</button>
+  html`<button id="opener" @click=${() => screens.openScreen('m-first' as ScreenId)}>Open</button>
     <div class="tlr" data-id="j1">
       <div class="tl-in" style="height: 80px"><button class="tl-ico">Map</button></div>
     </div>
@@ -32,17 +35,20 @@ document.body.append(extra);
 paint(
   extra,
   html`${screen({
-    id: 'm-first',
+    id: 'm-first' as ScreenId,
+    onClosed: () => done.push('m-first closed'),
     title: 'First',
     body: html`<div class="field">
       <input id="work" />
       <div class="acd" id="work-ac"></div>
     </div>`,
-    footer: html`<button class="btn gold">Save</button>`,
+    footer: html`<button class="btn gold">Save</button>
+      <label><input type="checkbox" id="tick" /> Tick</label>
+      <label for="far">Far</label><input type="checkbox" id="far" />`,
   })}
-  ${screen({ id: 'm-second', title: 'Second', body: 'Text' })}
-  ${modal({ id: 'm-one', title: 'One', body: 'Text', z: 400 })}
-  ${modal({ id: 'm-two', title: 'Two', body: 'Text', z: 420 })}`,
+  ${screen({ id: 'm-second' as ScreenId, title: 'Second', body: 'Text' })}
+  ${modal({ id: 'm-one' as ModalId, title: 'One', body: 'Text', z: 400 })}
+  ${modal({ id: 'm-two' as ModalId, title: 'Two', body: 'Text', z: 420 })}`,
 );
 const options = {
   items: () => ['Tile a floor', 'Regrout a shower', 'Replace a tile'],
@@ -53,6 +59,11 @@ setupAutocomplete('work', 'work-ac', options);
 
 const page = {
   ...screens,
+  // Screens of the test's own.
+  openScreen: screens.openScreen as (id: string) => void,
+  closeScreen: screens.closeScreen as (id: string) => void,
+  openM: screens.openM as (id: string) => void,
+  closeM: screens.closeM as (id: string) => void,
   ask,
   tell,
   toast,

@@ -122,6 +122,7 @@ describe('screens', () => {
     expect(await tab.isVisible('#m-first')).toBe(true);
     await tab.goBack();
     await tab.waitForSelector('#m-first', { state: 'hidden' });
+    expect(await tab.evaluate(() => page.done)).toEqual(['m-first closed']);
     expect(tab.url()).toBe(ADDRESS);
   });
 
@@ -138,6 +139,32 @@ describe('screens', () => {
   });
 });
 
+test('the second half of a double click presses nothing that its first half brought there', async () => {
+  const tab = await framePage();
+  await tab.evaluate(() => {
+    const [first, second] = ['Duplicate', 'Send'].map((name) => {
+      const button = document.createElement('button');
+      button.textContent = name;
+      button.style.cssText = 'position: fixed; inset: 300px auto auto 100px; width: 120px';
+      button.addEventListener('click', () => page.done.push(name));
+      return button;
+    });
+    first!.addEventListener('click', () => first!.replaceWith(second!));
+    document.body.append(first!);
+  });
+  await tab.mouse.dblclick(150, 310);
+  expect(await tab.evaluate(() => page.done)).toEqual(['Duplicate']);
+  await tab.mouse.dblclick(150, 310);
+  expect(await tab.evaluate(() => page.done)).toEqual(['Duplicate', 'Send', 'Send']);
+
+  // What stays in its place takes both halves.
+  await tab.evaluate(() => page.openScreen('m-first'));
+  for (const box of ['#tick', '#far']) {
+    await tab.click(`label:has(${box}), label[for="${box.slice(1)}"]`, { clickCount: 2 });
+    expect(await tab.isChecked(box)).toBe(false);
+  }
+});
+
 test('the page stays locked until the last of two modals closes', async () => {
   const tab = await framePage();
   const overflow = () => tab.evaluate(() => getComputedStyle(document.documentElement).overflow);
@@ -150,6 +177,17 @@ test('the page stays locked until the last of two modals closes', async () => {
   expect(await overflow()).toBe('hidden');
   await tab.keyboard.press('Escape');
   expect(await overflow()).toBe('visible');
+});
+
+test('a message stands above the buttons of the screen in front, and above the tab bar', async () => {
+  const tab = await framePage();
+  const bottom = () => tab.evaluate(() => page.element('toast').getBoundingClientRect().bottom);
+  const top = (selector: string) =>
+    tab.evaluate((place) => document.querySelector(place)!.getBoundingClientRect().top, selector);
+  await tab.evaluate(() => page.toast('Saved'));
+  await expect.poll(bottom).toBeLessThan(await top('#nav-bar'));
+  await tab.evaluate(() => page.openScreen('m-first'));
+  await expect.poll(bottom).toBeLessThan(await top('#m-first .fs-foot'));
 });
 
 test('a message replaces the one before it, and its action runs once', async () => {
@@ -180,6 +218,16 @@ test.each([
   await tab.keyboard.press(key);
   expect(await answer).toBe(expected);
   expect(await tab.locator('dialog').count()).toBe(0);
+});
+
+test('Back answers an open question with no and leaves the screen under it open', async () => {
+  const tab = await framePage();
+  await tab.click('#opener');
+  const answer = tab.evaluate(() => page.ask('Delete it?'));
+  await tab.waitForSelector('dialog[open]');
+  await tab.evaluate(() => history.back());
+  expect(await answer).toBe(false);
+  expect(await tab.isVisible('#m-first')).toBe(true);
 });
 
 test('a question longer than the window shows how it begins and its answers', async () => {
@@ -215,6 +263,7 @@ test.each([
   { what: 'from an icon', from: '.tl-ico', to: [120, 4], done: [], moved: false },
 ])('a swipe on a row: $what', async ({ from, to, done, moved }) => {
   const tab = await framePage();
+  await tab.clock.install();
   const touch = await tab.context().newCDPSession(tab);
   const box = await tab.locator(from ?? '.tl-in').boundingBox();
   const start = { x: box!.x + (from ? 10 : 100), y: box!.y + (from ? 10 : 50) };
@@ -229,7 +278,7 @@ test.each([
   await send('touchStart');
   for (let step = 1; step <= 10; step++) await send('touchMove', step / 10);
   await send('touchEnd');
-  await tab.waitForTimeout(250);
+  await tab.clock.runFor(250);
   expect(await tab.evaluate(() => page.done)).toEqual(done);
   expect(await tab.evaluate(() => page.timeline._tlSwipedAt > 0)).toBe(moved);
   expect(await tab.evaluate(() => scrollY > 0)).toBe(to[1] === -60);
@@ -259,12 +308,15 @@ describe('the frame', () => {
       page.openScreen('m-first');
       page.toast('Saved');
     });
-    await tab.waitForTimeout(350);
     const box = async (selector: string) => (await tab.locator(selector).boundingBox())!;
     expect(await box('#nav-bar')).toMatchObject({ x: 0, width: 250 });
-    expect(await box('#m-first')).toMatchObject({ x: 330, width: 710 });
-    const bar = await box('#toast');
-    expect([bar.x + bar.width, bar.y + bar.height]).toEqual([1040 - 32, 800 - 32]);
+    // Both slide in.
+    await expect.poll(() => box('#m-first')).toMatchObject({ x: 330, width: 710 });
+    const corner = async () => {
+      const bar = await box('#toast');
+      return [bar.x + bar.width, bar.y + bar.height];
+    };
+    await expect.poll(corner).toEqual([1040 - 32, 800 - 32]);
   });
 
   test('a tab opens at its top', async () => {

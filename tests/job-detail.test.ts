@@ -4,11 +4,13 @@ import { todayStr } from '#core/days';
 import type { Job } from '#core/types';
 import {
   expectMessage,
+  fetchNews,
   press,
   type RunningApp,
   saveElsewhere,
   signUp,
   startApp,
+  stored,
 } from './running-app';
 
 let app: RunningApp;
@@ -21,13 +23,8 @@ afterAll(() => app?.close());
 
 const job: Job = { id: 'j1', date: todayStr(), status: 'confirmed', type: 'Tap', price: 80 };
 
-async function stored(email: string): Promise<Job | undefined> {
-  const [row] = await app.backend.database.query<{ payload: Job }>(
-    `select payload from vlm_records join auth.users on id = user_id
-     where email = $1 and record_id = 'j1' and not deleted`,
-    [email],
-  );
-  return row?.payload;
+async function storedJob(email: string): Promise<Job | undefined> {
+  return (await stored<Job>(app, 'jobs', email)).find(({ id }) => id === 'j1');
 }
 
 async function open(page: Page, customer: string): Promise<void> {
@@ -45,13 +42,13 @@ test('a finished job goes to its invoice, and opened again it stays open', async
   await press(page, '#m-autoinv', 'Send Invoice ➤');
   await press(page, 'dialog', 'Send');
   await expectMessage(page, 'Email sent to jo@example.com ✓');
-  await expect.poll(() => stored(email)).toMatchObject({ status: 'invoiced' });
+  await expect.poll(() => storedJob(email)).toMatchObject({ status: 'invoiced' });
 
   await page.click('[data-s="jobs"]');
   await page.click('#jobs-list .card-title');
   await press(page, '#jd-foot', 'Re-open');
   await page.waitForSelector('#jd-body .badge:has-text("Confirmed")');
-  await expect.poll(() => stored(email)).toMatchObject({ status: 'confirmed' });
+  await expect.poll(() => storedJob(email)).toMatchObject({ status: 'confirmed' });
   // Its sent invoice must not close it when the app starts and pulls the next time.
   await page.reload();
   await saveElsewhere(app, page, email, 'jobs', [{ ...job, id: 'j2', customerName: 'Priya' }]);
@@ -61,7 +58,7 @@ test('a finished job goes to its invoice, and opened again it stays open', async
   await page.selectOption('#j-status', 'cancelled');
   await press(page, '#m-job', 'Save Job');
   await page.waitForSelector('.tlr:has-text("Cancelled")');
-  await expect.poll(() => stored(email)).toMatchObject({ status: 'cancelled' });
+  await expect.poll(() => storedJob(email)).toMatchObject({ status: 'cancelled' });
 });
 
 test('an open job follows other devices, and a note that is being written is kept', async () => {
@@ -77,12 +74,11 @@ test('an open job follows other devices, and a note that is being written is kep
   await press(page, '#m-jobd', 'Save Note');
   await expectMessage(page, 'Note saved');
   await expect
-    .poll(() => stored(email))
+    .poll(() => storedJob(email))
     .toMatchObject({ customerName: 'Jo Tran', notes: 'Gate code 4471' });
 
   await app.backend.database.query(`update vlm_records set deleted = true where type = 'jobs'`);
-  await page.waitForTimeout(1000);
-  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await fetchNews(page);
   await expectMessage(page, 'This job has been deleted');
   expect(await page.isVisible('#m-jobd')).toBe(false);
 });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Doc, Job } from '#core/types';
-import { type RunningApp, signUp, startApp, storeRecords } from './running-app';
+import { type RunningApp, signUp, startApp, stored, storeRecords } from './running-app';
 
 let app: RunningApp;
 
@@ -16,15 +16,6 @@ const PICTURE = {
   mimeType: 'image/gif',
   buffer: Buffer.from('R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==', 'base64'),
 };
-
-/** The records of one kind that have reached the backend. */
-async function stored<T>(type: string): Promise<T[]> {
-  const rows = await app.backend.database.query(
-    'select payload from public.vlm_records where type = $1 and not deleted',
-    [type],
-  );
-  return rows.map((row) => row.payload as T);
-}
 
 async function newJob(page: Page): Promise<void> {
   await page.click('#quick-add-btn');
@@ -45,7 +36,7 @@ test('a job booked without signal goes up with its photo, and the form says what
   expect(await isLocked(page, '#j-step-what')).toBe(true);
   await page.click('text=Save Job');
   await page.waitForSelector('#toast:has-text("Pick a slot for this job first")');
-  await page.fill('#j-date', '2027-02-03');
+  await page.click('.slot-gap.fits .cover');
   await page.click('text=Save Job');
   await page.waitForSelector('#toast:has-text("Add a job description")');
   await page.fill('#j-type', 'Deck');
@@ -63,7 +54,7 @@ test('a job booked without signal goes up with its photo, and the form says what
   await context.setOffline(false);
   const uploaded = { label: 'before', url: expect.stringContaining('/images/upload/') };
   await expect
-    .poll(() => stored<Job>('jobs'), { timeout: 20_000 })
+    .poll(() => stored<Job>(app, 'jobs'))
     .toMatchObject([
       {
         type: 'Deck',
@@ -92,6 +83,7 @@ test('an approved quote gets the job that its own form saves, and it stays', asy
   const schedule = async () => {
     await page.click('#s-week article:has-text("Kelby Roofing") .btn.gold');
     await page.waitForSelector('#job-title:has-text("Schedule Approved Work")');
+    await page.click('#m-slotpick >> [aria-label="Back"]');
   };
   await schedule();
   expect(await page.inputValue('#j-type')).toBe('Job from quote QT-007');
@@ -107,12 +99,10 @@ test('an approved quote gets the job that its own form saves, and it stays', asy
   await schedule();
   await page.click('text=Save Job');
   await page.waitForSelector('#toast:has-text("Job scheduled from quote ✓")');
-  const docs = () => stored<Doc>('docs');
-  await expect
-    .poll(docs, { timeout: 10_000 })
-    .toMatchObject([{ id: 'd_1', jobId: expect.any(String) }]);
+  const docs = () => stored<Doc>(app, 'docs');
+  await expect.poll(docs).toMatchObject([{ id: 'd_1', jobId: expect.any(String) }]);
   const [{ jobId }] = await docs();
-  expect((await stored<Job>('jobs')).find(({ id }) => id === jobId)).toMatchObject({
+  expect((await stored<Job>(app, 'jobs')).find(({ id }) => id === jobId)).toMatchObject({
     customerName: 'Kelby Roofing',
     status: 'confirmed',
     time: '08:00',

@@ -13,6 +13,7 @@ import {
   type RunningApp,
   signUp,
   startApp,
+  stored,
   storeRecords,
 } from './running-app';
 
@@ -57,15 +58,11 @@ async function takeCards(): Promise<void> {
   await storeRecords(app, EMAIL, 'settings', [{ id: 'money', stripeAccountId }]);
 }
 
-/** The one record that the backend holds with this status. */
-async function stored<T>(type: string, status: string): Promise<T> {
-  const find = () =>
-    app.backend.database.query<{ payload: T }>(
-      `select payload from vlm_records where type = $1 and payload->>'status' = $2`,
-      [type, status],
-    );
+/** The one record that is paid, as soon as the backend has it. */
+async function paid<T extends Doc | Job>(type: 'docs' | 'jobs'): Promise<T> {
+  const find = async () => (await stored<T>(app, type)).filter(({ status }) => status === 'paid');
   await expect.poll(find).toHaveLength(1);
-  return (await find())[0].payload;
+  return (await find())[0];
 }
 
 /** The first and the last day of this quarter, or of the one before. */
@@ -142,9 +139,9 @@ test('from a first quote to the money in the books', async () => {
   await page.click('[data-s="docs"]');
   await press(page, '#s-docs', '✓ Finalised');
   await page.waitForSelector('#s-docs .card:has-text("INV-001") >> text=Paid');
-  await stored<Job>('jobs', 'paid');
+  await paid<Job>('jobs');
 
-  const invoice = await stored<Doc>('docs', 'paid');
+  const invoice = await paid<Doc>('docs');
   for (const [method, now, before] of [
     ['cash', 1100, 0],
     ['accruals', 0, 1100],

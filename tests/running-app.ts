@@ -1,4 +1,10 @@
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import {
+  type Browser,
+  type BrowserContext,
+  chromium,
+  type Page,
+  type Request,
+} from 'playwright-core';
 import { expect } from 'vitest';
 import type { StoredRecord } from '#core/types';
 import { type BackendOptions, type RunningBackend, startBackend } from '../backend/server';
@@ -95,6 +101,20 @@ export async function storeRecords<T extends StoredRecord>(
   );
 }
 
+/** The records of one kind that have reached the backend, of one account or of all. */
+export async function stored<T extends StoredRecord>(
+  { backend }: RunningApp,
+  type: string,
+  email = '%',
+): Promise<T[]> {
+  const rows = await backend.database.query<{ payload: T }>(
+    `select payload from vlm_records join auth.users on id = user_id
+     where type = $1 and not deleted and email like $2 order by record_id`,
+    [type, email],
+  );
+  return rows.map(({ payload }) => payload);
+}
+
 /** Saves records as another device of the business would, and lets the page hear of them. */
 export async function saveElsewhere<T extends StoredRecord>(
   app: RunningApp,
@@ -104,7 +124,24 @@ export async function saveElsewhere<T extends StoredRecord>(
   records: readonly T[],
 ): Promise<void> {
   await storeRecords(app, email, type, records);
-  // A return to the page counts once a second.
-  await page.waitForTimeout(1000);
-  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await fetchNews(page);
+}
+
+/** Lets the page ask for what has changed elsewhere, and waits for the answer. */
+export async function fetchNews(page: Page): Promise<void> {
+  let answered = false;
+  // Only a request that starts from now on brings what is there by now.
+  const follow = async (request: Request) => {
+    if (request.method() !== 'GET' || !request.url().includes('/vlm_records?')) return;
+    answered = (await (await request.response())?.finished()) === null || answered;
+  };
+  page.on('request', follow);
+  await expect
+    .poll(async () => {
+      // The page asks when the network returns, but not twice within a second.
+      if (!answered) await page.evaluate(() => dispatchEvent(new Event('online')));
+      return answered;
+    })
+    .toBe(true);
+  page.off('request', follow);
 }

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Job } from '#core/types';
-import { type RunningApp, saveElsewhere, signUp, startApp } from './running-app';
+import { type RunningApp, saveElsewhere, signUp, startApp, stored } from './running-app';
 
 let app: RunningApp;
 
@@ -29,11 +29,9 @@ test('a job is ticked off with the keyboard and asks for its invoice', async () 
   await page.waitForSelector('[data-id="j1"].done');
   await page.waitForSelector('#toast:has-text("Job done ✓ — nothing to invoice")');
   await page.waitForSelector('#needs-invoicing-section:has-text("Tiling")');
-  const stored = () =>
-    app.backend.database.query(`select payload from vlm_records where record_id = 'j1'`);
   await expect
-    .poll(stored)
-    .toMatchObject([{ payload: { status: 'done', doneAt: expect.any(String) } }]);
+    .poll(() => stored(app, 'jobs'))
+    .toMatchObject([{ status: 'done', doneAt: expect.any(String) }]);
 });
 
 test('what another device books leaves the view and the focus where they are', async () => {

@@ -40,7 +40,7 @@ test.each([390, 1280])('at %i px no tab scrolls sideways', async (width) => {
     await storeRecords(app, email, type, [{ id: 'r1', ...record }]);
   }
   await page.reload();
-  await page.waitForSelector('#client-list .card', { state: 'attached' });
+  await page.waitForSelector('#tl-list .tlr');
   for (const tab of await page.locator('#nav-bar .nb').all()) {
     await tab.click();
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(

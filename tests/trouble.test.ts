@@ -1,5 +1,6 @@
 import type { Page, Route } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Customer } from '#core/types';
 import {
   addCustomer,
   expectMessage,
@@ -8,6 +9,7 @@ import {
   type RunningApp,
   signUp,
   startApp,
+  stored,
   storeRecords,
 } from './running-app';
 
@@ -28,9 +30,9 @@ async function expectCustomer(page: Page, name: string): Promise<void> {
 
 /** Waits until the backend holds a customer. */
 async function expectUploaded(name: string): Promise<void> {
-  const found = () =>
-    app.backend.database.query(`select from vlm_records where payload ->> 'name' = $1`, [name]);
-  await expect.poll(found).toHaveLength(1);
+  await expect
+    .poll(() => stored<Customer>(app, 'cust'))
+    .toContainEqual(expect.objectContaining({ name }));
 }
 
 test.each<[what: string, answer: (route: Route) => unknown]>([

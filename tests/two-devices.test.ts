@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import {
   addCustomer,
   type Device,
+  fetchNews,
   logIn,
   press,
   type RunningApp,
@@ -45,14 +46,14 @@ async function remove(page: Page, name: string): Promise<void> {
   await press(page, 'dialog', 'Delete');
 }
 
-/** Waits until the device shows these customers. It asks for news whenever the network returns. */
+/** Waits until the device shows these customers; the other one may still be sending them. */
 async function expectCustomers(page: Page, expected: readonly string[]): Promise<void> {
   const shown = async () => {
-    await page.evaluate(() => dispatchEvent(new Event('online')));
+    await fetchNews(page);
     const cards = await page.locator('#client-list .card').allInnerTexts();
     return cards.map((card) => card.match(/^\w+|from the \w+/g)?.join(' '));
   };
-  await expect.poll(shown, { interval: 200, timeout: 15_000 }).toEqual(expected);
+  await expect.poll(shown).toEqual(expected);
 }
 
 test('of two changes the later one holds, whichever goes up first', async () => {
@@ -91,7 +92,8 @@ test('a business of thousands comes down whole, page by page', async () => {
     if (request.method() === 'GET' && request.url().includes('/vlm_records')) pages++;
   });
   await logIn(ute.page, 'bob@example.com');
-  await ute.page.waitForSelector('#client-list .card', { state: 'attached' });
+  await ute.page.click('.nb[data-s="clients"]');
+  await ute.page.waitForSelector('#client-list .card');
   expect(pages).toBe(3);
 
   await ute.page.click('#quick-add-btn');

@@ -53,6 +53,21 @@ test('a wrong password and an unknown address are refused alike', async () => {
   expect((await logIn('unknown@example.com', 'guess')).body).toEqual(wrong.body);
 });
 
+test('guessing a password stops after ten tries, until it has been reset', async () => {
+  await signUp(backend, 'guessed@example.com');
+  const guess = (email: string) => logIn(email, 'guess');
+  for (const email of ['guessed@example.com', 'nobody-there@example.com']) {
+    const answers = await Promise.all(Array.from({ length: 12 }, () => guess(email)));
+    expect(answers.filter(({ status }) => status === 429)).toHaveLength(2);
+  }
+  expect((await logIn('guessed@example.com')).body.msg).toContain('Too many wrong passwords');
+  await auth('recover', { email: 'guessed@example.com' });
+  const link = await mailedLink();
+  const token = new URL(link).searchParams.get('token')!;
+  await openPage(link, { token, password: 'new password', repeated: 'new password' });
+  expect((await logIn('guessed@example.com', 'new password')).status).toBe(200);
+});
+
 test('an expired or forged access token is refused, an expired one by its own code', async () => {
   backend.settings.accessTokenSeconds = -1;
   const expired = await signUp(backend, 'late@example.com');
@@ -98,11 +113,21 @@ test('a forgotten password is replaced through the mailed link, once', async () 
   const nobody = await auth('recover', { email: 'nobody@example.com' });
   expect(nobody).toMatchObject({ status: 200, body: asked.body });
 
+  // Asking again at once sends nothing; a later link ends the earlier one.
+  const older = await mailedLink();
+  await auth('recover', { email: 'forgot@example.com' });
+  expect(await mailedLink()).toBe(older);
+  await backend.database.query(
+    `update auth.one_time_tokens set created_at = now() - interval '2 minutes'`,
+  );
+  await auth('recover', { email: 'forgot@example.com' });
   const link = await mailedLink();
   expect(link.startsWith(`${backend.address}/reset/?token=`)).toBe(true);
   const token = new URL(link).searchParams.get('token')!;
   expect(await openPage(link)).toContain(`value="${token}"`);
   const form = { token, password: 'new password', repeated: 'new password' };
+  const olderToken = new URL(older).searchParams.get('token')!;
+  expect(await openPage(older, { ...form, token: olderToken })).toContain('no longer works');
   expect(await openPage(link, { ...form, repeated: 'other' })).toContain('Passwords do not match.');
   expect(await openPage(link, form)).toContain('Password changed');
   expect(
@@ -138,6 +163,9 @@ test('where sign-ups are confirmed, an account opens only after its link is foll
   expect(answer.body).not.toHaveProperty('access_token');
   expect(answer.body.identities).toHaveLength(1);
   expect((await logIn('slow@example.com')).body.error_description).toContain('Confirm');
+  // Whoever signs up with the address meanwhile gets no password into the account.
+  await auth('signup', { email: 'slow@example.com', password: 'somebody else' });
   await openPage(await mailedLink());
+  expect((await logIn('slow@example.com', 'somebody else')).status).toBe(400);
   expect((await logIn('slow@example.com')).status).toBe(200);
 });

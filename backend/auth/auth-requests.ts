@@ -67,15 +67,20 @@ async function signUp(backend: Backend, body: Record<string, unknown>): Promise<
     // A made-up user without identities says that the address has an account, and nothing of it.
     return { id: randomUUID(), aud: 'authenticated', role: 'authenticated', email, identities: [] };
   }
-  await setPassword(query, person.id, password);
+  // The first password stays: this may be somebody else who waits for the link to be followed.
   await mailLink(backend, 'confirm', person);
   return describePerson(person);
 }
 
 async function logIn(backend: Backend, body: Record<string, unknown>): Promise<object> {
-  const person = await findByAddress(backend.database.query, plainAddress(body.email));
+  const email = plainAddress(body.email);
+  if (!backend.guesses.mayTry(email)) {
+    throw refusal(429, 'Too many wrong passwords. Wait ten minutes, or reset your password.');
+  }
+  const person = await findByAddress(backend.database.query, email);
   const right = await isPassword(String(body.password), person?.encrypted_password ?? NO_PASSWORD);
   if (!person || !right) throw grantRefused('Wrong email or password.');
+  backend.guesses.forget(email);
   if (awaitsConfirmation(backend, person)) {
     throw grantRefused('Confirm your email address first: open the link we sent you.');
   }

@@ -1,13 +1,15 @@
+import { markup } from '#core/markup';
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
 import { keepMail } from '../mail/mailbox';
-import { html } from '../pages/html';
 import type { Person } from './people';
 import { newToken, tokenHash } from './secret-tokens';
 
 type Purpose = 'reset' | 'confirm';
 
 const VALID_HOURS = 24;
+/** Nobody's mailbox is filled by asking again and again. */
+const PAUSE_MINUTES = 1;
 
 const MAILS: Record<Purpose, { subject: string; text: string; button: string; path: string }> = {
   reset: {
@@ -25,7 +27,8 @@ const MAILS: Record<Purpose, { subject: string; text: string; button: string; pa
 };
 
 /**
- * Mails a link that works once to an address. It always leads to this server's own page: a target
+ * Mails a link that works once to an address, and ends the links sent before it. Shortly after one
+ * that one still holds, and nothing is sent. It always leads to this server's own page: a target
  * named by the request could hand the token to a stranger.
  */
 export async function mailLink(
@@ -38,6 +41,17 @@ export async function mailLink(
   const { subject, text, button, path } = MAILS[purpose];
   const link = `${backend.address}${path}?token=${token}`;
   await backend.database.transaction(async (query) => {
+    const recent = await query(
+      `select from auth.one_time_tokens
+       where user_id = $1 and purpose = $2 and email = $3
+         and created_at > now() - make_interval(mins => $4)`,
+      [person.id, purpose, address, PAUSE_MINUTES],
+    );
+    if (recent.length > 0) return;
+    await query('delete from auth.one_time_tokens where user_id = $1 and purpose = $2', [
+      person.id,
+      purpose,
+    ]);
     await query(
       `insert into auth.one_time_tokens (token_hash, user_id, purpose, email)
        values ($1, $2, $3, $4)`,
@@ -49,7 +63,7 @@ export async function mailLink(
       to: address,
       cc: '',
       subject,
-      html: html`<p>${text}</p>
+      html: markup`<p>${text}</p>
         <p><a href="${link}">${button}</a></p>
         <p>The link works once, within ${VALID_HOURS} hours. Not you? Then do nothing.</p>`.text,
       outbound: false,

@@ -75,18 +75,36 @@ async function prepare(postgres: PGlite): Promise<void> {
 }
 
 function database(postgres: PGlite, close: () => Promise<void>): Database {
+  let last: Promise<unknown> = Promise.resolve();
+
+  /**
+   * A failure deep inside the database can leave its one session in a broken transaction, where
+   * nobody gets an answer any more. It's ended before anybody else has a turn.
+   */
+  function inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const result = last.then(work).catch(async (failure: unknown) => {
+      await postgres.exec('rollback');
+      throw failure;
+    });
+    last = result.catch(() => {});
+    return result;
+  }
+
   return {
-    query: queryOn(postgres),
-    transaction: (work) => postgres.transaction((transaction) => work(queryOn(transaction))),
+    query: (sql, values) => inTurn(() => queryOn(postgres)(sql, values)),
+    transaction: (work) =>
+      inTurn(() => postgres.transaction((transaction) => work(queryOn(transaction)))),
     as: (claims, work) =>
-      postgres.transaction(async (transaction) => {
-        const query = queryOn(transaction);
-        await query(
-          `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)`,
-          [claims.role, JSON.stringify(claims)],
-        );
-        return work(query);
-      }),
+      inTurn(() =>
+        postgres.transaction(async (transaction) => {
+          const query = queryOn(transaction);
+          await query(
+            `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)`,
+            [claims.role, JSON.stringify(claims)],
+          );
+          return work(query);
+        }),
+      ),
     close,
   };
 }

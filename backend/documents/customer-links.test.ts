@@ -94,6 +94,25 @@ test('a customer reads a quote and approves it; opening the page approves nothin
   expect(again.text).toContain('Quote approved');
 });
 
+test('an approval shows the business’s day, and an invoiced quote takes none', async () => {
+  const quote = { id: 'q9', type: 'quote', items: ITEMS, depositRequired: true, depositAmount: 1 };
+  await upload('docs', { ...quote, invoicedId: 'i9' });
+  await register('q9', 'token-9', 'pending', { timeZone: 'Australia/Perth' });
+  const invoiced = await open('/approve?token=token-9');
+  expect(invoiced.text).toContain('This quote has been invoiced.');
+  expect(invoiced.text).not.toContain('<form');
+  expect(invoiced.text).toContain('50% deposit: $150.00');
+  const refused = await submit('/approve', { token: 'token-9', total: '300.00' });
+  expect(refused).toMatchObject({ status: 409, text: expect.stringContaining('been invoiced') });
+
+  // In Perth it's still the day before.
+  await backend.database.query(
+    `update vlm_approvals set status = 'approved', approved_total = '300.00',
+       approved_at = '2026-08-03T15:30:00Z' where token = 'token-9'`,
+  );
+  expect((await open('/approve?token=token-9')).text).toContain('approved on Mon 3 Aug 2026');
+});
+
 test('an approval stands when its link is registered again, and a new link starts afresh', async () => {
   await register('q2', 'token-2', 'pending');
   await submit('/approve', { token: 'token-2', total: '0.00' });
@@ -138,7 +157,8 @@ test('an invoice is paid by card once, for what is owing', async () => {
 
   const transferOnly = await open('/pay?token=pay-1');
   expect(transferOnly.text).toContain('12345678');
-  expect(transferOnly.text).toContain('doesn’t take card payments');
+  expect(transferOnly.text).toContain('Please pay by bank transfer');
+  expect(transferOnly.text).not.toContain('card');
   const payment = { token: 'pay-1', balance: '230', card: 'accepted' };
   expect((await submit('/pay', payment)).text).toContain('Nothing was charged');
 

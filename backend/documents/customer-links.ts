@@ -12,6 +12,8 @@ export interface CustomerLink {
   owner: string;
   docId: string;
   business: Business;
+  /** Where the business works: its days count. */
+  timeZone: string;
   /** The document as it is now; what was registered of it when no device has uploaded it yet. */
   doc: Partial<Doc>;
   /** The document was deleted or cancelled, or is no longer of the link's kind. */
@@ -63,12 +65,19 @@ export async function findCustomerLink(
     owner: row.owner,
     docId: row.docId,
     business: await businessDetails(query, row.owner, metadata),
+    timeZone: knownTimeZone(metadata.timeZone),
     doc,
     withdrawn:
       !!row.deleted || doc.type !== type || ['cancelled', 'void'].includes(doc.status ?? ''),
     approvedAt: row.approvedAt,
     approvedTotal: row.approvedTotal,
   };
+}
+
+/** Links registered by older versions name no time zone, and a wrong one would fail the page. */
+function knownTimeZone(name: unknown): string {
+  const known = typeof name === 'string' && Intl.supportedValuesOf('timeZone').includes(name);
+  return known ? name : 'Australia/Sydney';
 }
 
 /** The business's details as it has them now; what was registered with the link fills the gaps. */

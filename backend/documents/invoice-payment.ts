@@ -1,6 +1,7 @@
 import { docTotal, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
+import { changedVersion } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import type { Query } from '../database/database';
 import { chargeCard } from '../outside/card-service';
@@ -57,13 +58,13 @@ export async function payInvoice(
     ],
     amountPaid: toCents(toNumber(doc.amountPaid) + balance),
     paidAt: now.toISOString(),
-    // A device's clock may be ahead: the paid version has to be the newest all the same.
-    _u: Math.max(now.getTime(), (doc._u ?? 0) + 1),
   };
+  // A device's clock may be ahead: the payment has to be later than the version that it changes.
+  const time = Math.max(now.getTime(), (doc._u ?? 0) + 1);
   await query(
     `update vlm_records set payload = $3, updated_at = now()
      where user_id = $1 and type = 'docs' and record_id = $2`,
-    [owner, docId, JSON.stringify(paid)],
+    [owner, docId, JSON.stringify(changedVersion(doc, paid, time))],
   );
   return 'paid';
 }

@@ -1,31 +1,42 @@
 import { personOf } from '../auth/access-tokens';
 import type { Backend } from '../backend';
 import { askAi } from '../outside/ai-service';
+import { readSampleReceipt } from '../outside/sample-receipts';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './server-functions';
 
 /** Allowances run by the month of the people who use them. */
 const THIS_MONTH = `date_trunc('month', now() at time zone 'Australia/Sydney')::date`;
 
+/** About what reading a receipt takes. */
+const SAMPLE_TOKENS = 2000;
+
 /** Passes a request on to the AI model, within the person's allowance for the month. */
 export async function aiProxy({ backend, caller, body }: FunctionCall): Promise<Response> {
   const person = personOf(caller);
   const { aiService, aiMonthlyTokens } = backend.settings;
-  if (!aiService) throw new Refusal(503, { error: 'No AI service is set up on this server.' });
+  const sample = aiService ? undefined : readSampleReceipt(body);
+  if (!aiService && !sample) {
+    throw new Refusal(503, { error: 'No AI service is set up on this server.' });
+  }
   if ((await addUsage(backend, person, 0)) >= aiMonthlyTokens) {
     return Response.json({
       cap_reached: true,
       message: 'This month’s AI allowance is used up. It starts again on the 1st.',
     });
   }
-  const { status, reply, tokens } = await askAi(aiService, body).catch((failure: unknown) => {
-    console.error('The AI service gave no answer', failure);
-    throw new Refusal(502, { error: 'The AI service can’t be reached. Try again in a moment.' });
-  });
+  const { status, reply, tokens } = aiService
+    ? await askAi(aiService, body).catch(unreachable)
+    : { status: 200, reply: sample, tokens: SAMPLE_TOKENS };
   const used = await addUsage(backend, person, tokens);
   const half = aiMonthlyTokens / 2;
   const crossedHalf = used >= half && used - tokens < half;
   return Response.json(reply, { status, headers: crossedHalf ? { 'X-AI-Warn': 'half' } : {} });
+}
+
+function unreachable(failure: unknown): never {
+  console.error('The AI service gave no answer', failure);
+  throw new Refusal(502, { error: 'The AI service can’t be reached. Try again in a moment.' });
 }
 
 /** Counts tokens towards the month and tells what the person has used of it. */

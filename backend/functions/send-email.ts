@@ -7,9 +7,10 @@ import type { FunctionCall } from './server-functions';
 export async function sendEmail({ backend, caller, body }: FunctionCall): Promise<Response> {
   const text = (name: string) => (typeof body[name] === 'string' ? body[name].trim() : '');
   const to = text('to');
-  // People who are signed out may report AI-written text, which goes to our own mailbox.
+  const cc = text('cc');
   const outbound = body.outbound !== false;
-  if (outbound || to !== backend.settings.reviewEmail) personOf(caller);
+  // People who are signed out may report AI-written text, which goes to our own mailbox alone.
+  if (outbound || cc || to !== backend.settings.reviewEmail) personOf(caller);
   if (!to.includes('@')) throw new Refusal(400, { error: 'The mail has no recipient.' });
   const pdf = text('pdfBase64');
   if (pdf && !Buffer.from(pdf, 'base64').toString('latin1').startsWith('%PDF-')) {
@@ -19,7 +20,7 @@ export async function sendEmail({ backend, caller, body }: FunctionCall): Promis
     from: text('fromName'),
     replyTo: text('fromEmail'),
     to,
-    cc: text('cc'),
+    cc,
     subject: text('subject'),
     html: text('htmlBody'),
     outbound,

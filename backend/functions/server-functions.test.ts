@@ -53,6 +53,26 @@ test('the AI answers within the allowance and warns once, at half of it', async 
   expect((await call('ai-proxy', request, other)).body.error).toContain('reached');
 });
 
+test('sample receipts are read without a service, and count towards the allowance', async () => {
+  backend.settings.aiService = null;
+  backend.settings.aiMonthlyTokens = 4000;
+  const reader = await signUp(backend, 'reader@example.com');
+  const read = async (name: string) => {
+    const file = await fetch(`${backend.address}/sample-receipts?name=${name}`);
+    const data = Buffer.from(await file.arrayBuffer()).toString('base64');
+    const source = { type: 'base64', media_type: 'application/pdf', data };
+    const content = [
+      { type: 'document', source },
+      { type: 'text', text: 'Read this receipt' },
+    ];
+    return (await call('ai-proxy', { messages: [{ role: 'user', content }] }, reader)).body;
+  };
+  expect(await read('none')).toHaveProperty('error');
+  expect(JSON.parse((await read('hardware')).content[0].text)).toMatchObject({ total: 86.35 });
+  expect(JSON.parse((await read('not-a-receipt')).content[0].text)).toEqual({ not_receipt: true });
+  expect(await read('hardware')).toMatchObject({ cap_reached: true });
+});
+
 test('mail is kept whole, and only for people who are signed in', async () => {
   const mail = {
     to: 'jo@example.com',
@@ -99,6 +119,7 @@ test('who is signed out can report AI-written text, and mail nobody else', async
     outbound: false,
   };
   expect((await call('send-email', { ...report, to: 'jo@example.com' })).status).toBe(401);
+  expect((await call('send-email', { ...report, cc: 'jo@example.com' })).status).toBe(401);
   expect((await call('send-email', { ...report, outbound: true })).status).toBe(401);
   expect((await call('send-email', report)).status).toBe(200);
 });

@@ -3,6 +3,7 @@ import type { Backend } from '../backend';
 import type { Claims } from '../database/database';
 import { Refusal } from '../refusal';
 import { aiProxy } from './ai-proxy';
+import { googleRoute } from './google-route';
 import { sendEmail } from './send-email';
 import { stripeConnect } from './stripe-connect';
 import { terminalPayment } from './terminal-payment';
@@ -23,6 +24,7 @@ export type ServerFunction = (call: FunctionCall) => Promise<Response>;
 /** The server functions by the name that the app calls them by: one file each. */
 const FUNCTIONS: Record<string, ServerFunction> = {
   'ai-proxy': aiProxy,
+  'google-route': googleRoute,
   'send-email': sendEmail,
   'stripe-connect': stripeConnect,
   'terminal-payment': terminalPayment,

@@ -1,4 +1,4 @@
-import type { AiService } from '../backend';
+import type { OutsideService } from '../backend';
 
 export interface AiAnswer {
   status: number;
@@ -9,7 +9,7 @@ export interface AiAnswer {
 }
 
 /** Asks the AI model's message interface. Fails when it can't be reached or answers no JSON. */
-export async function askAi(service: AiService, body: object): Promise<AiAnswer> {
+export async function askAi(service: OutsideService, body: object): Promise<AiAnswer> {
   const response = await fetch(service.address, {
     method: 'POST',
     headers: {

@@ -1,9 +1,9 @@
+import { markup } from '#core/markup';
 import { spendLink } from '../auth/one-time-links';
 import { hashPassword, SHORTEST_PASSWORD } from '../auth/passwords';
 import { setPassword } from '../auth/people';
 import { endOtherSessions } from '../auth/sessions';
 import type { Backend } from '../backend';
-import { html } from './html';
 import { sitePage } from './site-page';
 
 /** Where the link of a confirmation mail leads. */
@@ -24,7 +24,7 @@ export async function confirmedPage(backend: Backend, request: Request): Promise
   return confirmed
     ? sitePage(
         'Email address confirmed',
-        html`<p>You can go back to Kestravon and log in with it.</p>`,
+        markup`<p>You can go back to Kestravon and log in with it.</p>`,
       )
     : deadLink('Ask for a new one in Kestravon.');
 }
@@ -47,13 +47,14 @@ export async function resetPassword(backend: Backend, request: Request): Promise
     const link = await spendLink(query, 'reset', token);
     if (!link) return false;
     await setPassword(query, link.user_id, hash);
+    backend.guesses.forget(link.email);
     await endOtherSessions(query, link.user_id);
     return true;
   });
   return changed
     ? sitePage(
         'Password changed',
-        html`<p>Log in to Kestravon with your new password. Every device has to log in again.</p>`,
+        markup`<p>Log in to Kestravon with your new password. Every device has to log in again.</p>`,
       )
     : deadLink('Choose “Forgot your password?” in Kestravon to get a new one.');
 }
@@ -61,7 +62,7 @@ export async function resetPassword(backend: Backend, request: Request): Promise
 function resetForm(token: string, error = ''): Response {
   return sitePage(
     'Choose a new password',
-    html`<form method="post" action="/reset/">
+    markup`<form method="post" action="/reset/">
       <input type="hidden" name="token" value="${token}" />
       <label>
         New password
@@ -71,7 +72,7 @@ function resetForm(token: string, error = ''): Response {
         Confirm password
         <input type="password" name="repeated" autocomplete="new-password" required />
       </label>
-      ${error ? html`<p class="error" role="alert">${error}</p>` : ''}
+      ${error ? markup`<p class="error" role="alert">${error}</p>` : ''}
       <button>Change password</button>
     </form>`,
     error ? 400 : 200,
@@ -81,7 +82,7 @@ function resetForm(token: string, error = ''): Response {
 function deadLink(advice: string): Response {
   return sitePage(
     'This link no longer works',
-    html`<p>It has expired or was already used. ${advice}</p>`,
+    markup`<p>It has expired or was already used. ${advice}</p>`,
     400,
   );
 }

@@ -1,12 +1,14 @@
-import { _localDay, fmtDate } from '#core/days';
+import { fmtDate } from '#core/days';
+import { type Markup, markup } from '#core/markup';
 import { docTotal } from '#core/money';
 import { fmtMoney } from '#core/text';
 import type { Doc } from '#core/types';
 import type { Backend } from '../backend';
 import { approveQuote, type CustomerLink, findCustomerLink } from '../documents/customer-links';
 import { bankDetails, documentParts, unknownLink, withdrawnPage } from './document-parts';
-import { type Html, html } from './html';
 import { businessPage, seeOther } from './site-page';
+
+const INVOICED = 'This quote has been invoiced.';
 
 /** Where a customer reads a quote and approves it. */
 export async function approvePage(backend: Backend, request: Request): Promise<Response> {
@@ -19,6 +21,7 @@ export async function approve(backend: Backend, request: Request): Promise<Respo
   const { query } = backend.database;
   const link = await findCustomerLink(query, 'quote', form.get('token') ?? '');
   if (!link || link.withdrawn) return quotePage(link);
+  if (isInvoiced(link)) return quotePage(link, INVOICED);
   // What is approved is what the customer has read.
   if (form.get('total') !== totalOf(link.doc)) {
     return quotePage(link, 'This quote has changed since you opened it. Please read it again.');
@@ -34,11 +37,11 @@ function quotePage(link: CustomerLink | null, warning = ''): Response {
   return businessPage(
     business,
     `Quote ${doc.number ?? ''}`,
-    html`${warning ? html`<p class="notice red" role="alert">${warning}</p>` : ''}
+    markup`${warning ? markup`<p class="notice red" role="alert">${warning}</p>` : ''}
     ${isApproved(link) ? thanks(link) : ''} ${hasNewPrice(link) ? newPrice(link) : ''}
     ${documentParts(doc)}
-    ${doc.items ? '' : html`<p>The work and its price are in the PDF that came with your email.</p>`}
-    ${deposit(link)} ${isApproved(link) ? '' : approveButton(link)}`,
+    ${doc.items ? '' : markup`<p>The work and its price are in the PDF that came with your email.</p>`}
+    ${deposit(link)} ${isApproved(link) ? '' : wayToApprove(link, warning)}`,
     warning ? 409 : 200,
   );
 }
@@ -47,39 +50,54 @@ function isApproved(link: CustomerLink): boolean {
   return (!!link.approvedAt || link.doc.status === 'approved') && !hasNewPrice(link);
 }
 
+/** Its work is billed: there is nothing left to agree to. */
+function isInvoiced({ doc }: CustomerLink): boolean {
+  return !!doc.invoicedId;
+}
+
 function hasNewPrice({ approvedTotal, doc }: CustomerLink): boolean {
   return approvedTotal !== null && approvedTotal !== totalOf(doc);
 }
 
-function newPrice({ approvedTotal }: CustomerLink): Html {
-  return html`<p class="notice gold">
+function newPrice({ approvedTotal }: CustomerLink): Markup {
+  return markup`<p class="notice gold">
     You approved this quote at $${fmtMoney(approvedTotal)}. Its price has changed since then.
   </p>`;
 }
 
-function thanks({ business, doc, approvedAt }: CustomerLink): Html {
-  const day = approvedAt?.toISOString() ?? doc.approvedAt;
-  return html`<p class="notice green" role="status">
-    <strong>✓ Quote approved${day ? ` on ${fmtDate(_localDay(day))}` : ''}</strong>
+function thanks({ business, doc, approvedAt, timeZone }: CustomerLink): Markup {
+  const time = approvedAt ?? (doc.approvedAt ? new Date(doc.approvedAt) : null);
+  return markup`<p class="notice green" role="status">
+    <strong>✓ Quote approved${time && ` on ${fmtDate(dayAt(time, timeZone))}`}</strong>
     Thank you. ${business.name || 'The business'} will be in touch about the next step.
   </p>`;
 }
 
-function deposit({ business, doc }: CustomerLink): Html | string {
-  if (!doc.depositRequired || !doc.depositAmount) return '';
-  return html`<section class="panel">
-    <h2>50% deposit: $${fmtMoney(doc.depositAmount)}</h2>
+function deposit({ business, doc }: CustomerLink): Markup | string {
+  // The stored amount may be older than the lines.
+  const amount = doc.items ? docTotal(doc) / 2 : doc.depositAmount;
+  if (!doc.depositRequired || !amount) return '';
+  return markup`<section class="panel">
+    <h2>50% deposit: $${fmtMoney(amount)}</h2>
     <p>Required before work begins.</p>
     ${bankDetails(business, `${doc.number} deposit`)}
   </section>`;
 }
 
-function approveButton({ token, doc }: CustomerLink): Html {
-  return html`<form method="post" action="/approve" class="within-reach">
+function wayToApprove(link: CustomerLink, warning: string): Markup | string {
+  if (isInvoiced(link)) return warning ? '' : markup`<p class="notice gold">${INVOICED}</p>`;
+  const { token, doc } = link;
+  return markup`<form method="post" action="/approve" class="approval">
     <input type="hidden" name="token" value="${token}" />
     <input type="hidden" name="total" value="${totalOf(doc)}" />
     <button>✓ Approve This Quote${doc.items ? ` · $${fmtMoney(docTotal(doc))}` : ''}</button>
   </form>`;
+}
+
+/** The day that a moment falls on in a time zone, as YYYY-MM-DD. */
+function dayAt(time: Date, timeZone: string): string {
+  const parts = new Intl.DateTimeFormat('en-AU', { timeZone }).format(time).split('/');
+  return parts.toReversed().join('-');
 }
 
 function totalOf(doc: Partial<Doc>): string {

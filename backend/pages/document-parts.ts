@@ -1,37 +1,37 @@
 import { fmtDate } from '#core/days';
+import { type Markup, markup } from '#core/markup';
 import { docSubtotal, docTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { fmtMoney, fmtPrice } from '#core/text';
 import type { Doc, LineItem } from '#core/types';
 import type { Business } from '../documents/customer-links';
-import { type Html, html } from './html';
 import { businessPage, sitePage } from './site-page';
 
 const UNITS: Record<string, string> = { hr: ' per hour', day: ' per day', m2: ' per m²' };
 
 /** The document as its customer sees it in the mail: whom and what it is for, and the money. */
-export function documentParts(doc: Partial<Doc>): Html {
+export function documentParts(doc: Partial<Doc>): Markup {
   const due = doc.type === 'invoice' && doc.dueDate ? `due ${fmtDate(doc.dueDate)}` : '';
   const dates = [doc.date ? fmtDate(doc.date) : '', due].filter((date) => date !== '').join(', ');
   const about = [doc.customerName, doc.siteAddress, dates];
-  return html`
-    ${about.filter((line) => !!line).map((line) => html`<p class="about">${line!}</p>`)}
-    ${doc.items ? html`${doc.bundle ? scope(doc) : lines(doc.items)} ${totals(doc)}` : ''}
+  return markup`
+    ${about.filter((line) => !!line).map((line) => markup`<p class="about">${line!}</p>`)}
+    ${doc.items ? markup`${doc.bundle ? scope(doc) : lines(doc.items)} ${totals(doc)}` : ''}
     ${
       doc.notes
-        ? html`<h2>Notes and terms</h2>
+        ? markup`<h2>Notes and terms</h2>
             <p class="typed">${doc.notes}</p>`
         : ''
     }
   `;
 }
 
-function lines(items: LineItem[]): Html {
-  return html`<table>
+function lines(items: readonly LineItem[]): Markup {
+  return markup`<table>
     <tbody>
       ${items.map(
         (line) =>
-          html`<tr>
+          markup`<tr>
             <td>
               <span class="typed">${line.desc}</span>
               ${unitPrice(line)}
@@ -44,23 +44,23 @@ function lines(items: LineItem[]): Html {
 }
 
 /** '4 × $95.00 per hour'; nothing for one item, whose amount says it all. */
-function unitPrice({ qty, price, unit = '' }: LineItem): Html | string {
+function unitPrice({ qty, price, unit = '' }: LineItem): Markup | string {
   const per = UNITS[unit] ?? '';
   return toNumber(qty) === 1 && !per
     ? ''
-    : html`<span class="soft">${toNumber(qty)} × $${fmtPrice(price)}${per}</span>`;
+    : markup`<span class="soft">${toNumber(qty)} × $${fmtPrice(price)}${per}</span>`;
 }
 
 /** What a customer sees who gets one price for the whole work. */
-function scope({ scope, items = [] }: Partial<Doc>): Html {
-  return html`<h2>Scope of work</h2>
+function scope({ scope, items = [] }: Partial<Doc>): Markup {
+  return markup`<h2>Scope of work</h2>
     ${
       scope?.trim()
-        ? html`<p class="typed">${scope.trim()}</p>`
-        : html`<ul>
+        ? markup`<p class="typed">${scope.trim()}</p>`
+        : markup`<ul>
             ${items.map(
               ({ qty, desc }) =>
-                html`<li>
+                markup`<li>
                   ${[0, 1].includes(toNumber(qty)) ? '' : `${toNumber(qty)} × `}${desc}
                 </li>`,
             )}
@@ -68,32 +68,32 @@ function scope({ scope, items = [] }: Partial<Doc>): Html {
     }`;
 }
 
-function totals(doc: Partial<Doc>): Html {
+function totals(doc: Partial<Doc>): Markup {
   const gst = shownGst(doc);
   const paid = toNumber(doc.amountPaid);
-  return html`<dl class="totals">
+  return markup`<dl class="totals">
     ${doc.bundle ? '' : amount('Subtotal', docSubtotal(doc))}
     ${gst ? amount(doc.bundle ? 'Includes GST (10%)' : 'GST (10%)', gst) : ''}
     ${amount('Total', docTotal(doc), 'total')} ${paid ? amount('Paid', -paid) : ''}
   </dl>`;
 }
 
-function amount(label: string, value: number, kind = ''): Html {
-  return html`<dt class="${kind}">${label}</dt>
+function amount(label: string, value: number, kind = ''): Markup {
+  return markup`<dt class="${kind}">${label}</dt>
     <dd class="${kind}">${value < 0 ? '−' : ''}$${fmtMoney(Math.abs(value))}</dd>`;
 }
 
 /** Where a bank transfer goes; nothing when the business gives no account. */
-export function bankDetails(business: Business, reference: string): Html | '' {
+export function bankDetails(business: Business, reference: string): Markup | '' {
   const { bank, accName, bsb, acc, payid } = business;
   if (!acc && !payid) return '';
   const details = { Bank: bank, Name: accName, BSB: bsb, 'Account number': acc, PayID: payid };
-  return html`<dl>
+  return markup`<dl>
     ${Object.entries({ ...details, Reference: reference })
       .filter(([, value]) => !!value)
       .map(
         ([label, value]) =>
-          html`<dt>${label}</dt>
+          markup`<dt>${label}</dt>
             <dd>${value!}</dd>`,
       )}
   </dl>`;
@@ -103,7 +103,7 @@ export function bankDetails(business: Business, reference: string): Html | '' {
 export function unknownLink(): Response {
   return sitePage(
     'This link doesn’t work',
-    html`<p>
+    markup`<p>
       Open the whole link from your email, or ask the business that sent it to you for a new one.
     </p>`,
     404,
@@ -114,7 +114,7 @@ export function withdrawnPage(business: Business, what: string): Response {
   return businessPage(
     business,
     `This ${what} isn’t available`,
-    html`<p>
+    markup`<p>
       It may have been replaced by another one. Please ask ${business.name || 'the business'}.
     </p>`,
     404,

@@ -1,10 +1,10 @@
-import { html } from './html';
+import { markup } from '#core/markup';
 import { sitePage } from './site-page';
 
 export function termsPage(): Response {
   return sitePage(
     'Terms of Service',
-    html`<p>
+    markup`<p>
         Kestravon helps self-employed tradespeople and small trade businesses run their work. By
         creating an account you agree to these terms.
       </p>
@@ -41,7 +41,7 @@ export function termsPage(): Response {
 export function privacyPage(): Response {
   return sitePage(
     'Privacy Policy',
-    html`<p>This is what Kestravon keeps about you and your customers, and who gets to see it.</p>
+    markup`<p>This is what Kestravon keeps about you and your customers, and who gets to see it.</p>
       <h2>What we keep</h2>
       <ul>
         <li>Your email address and a scrambled form of your password.</li>

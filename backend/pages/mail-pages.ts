@@ -1,6 +1,6 @@
+import { markup } from '#core/markup';
 import type { Backend } from '../backend';
 import { allMail, findMail, type KeptMail } from '../mail/mailbox';
-import { html } from './html';
 import { sitePage } from './site-page';
 
 /** The mail that this server has kept instead of sending it. */
@@ -8,7 +8,7 @@ export async function mailList(backend: Backend): Promise<Response> {
   const mails = await allMail(backend.database.query);
   const items = mails.map(
     (mail) =>
-      html`<li>
+      markup`<li>
         <a href="/mail/message?id=${mail.id}">
           <strong>${mail.subject || 'No subject'}</strong>
           <span class="soft">${mail.to} · ${timeOf(mail)}</span>
@@ -17,13 +17,13 @@ export async function mailList(backend: Backend): Promise<Response> {
   );
   return sitePage(
     'Mail',
-    html`<p class="soft">This server keeps the mail it is given and sends none.</p>
+    markup`<p class="soft">This server keeps the mail it is given and sends none.</p>
       ${
         items.length > 0
-          ? html`<ul class="mails">
+          ? markup`<ul class="mails">
               ${items}
             </ul>`
-          : html`<p>No mail yet.</p>`
+          : markup`<p>No mail yet.</p>`
       }`,
   );
 }
@@ -34,19 +34,19 @@ export async function mailData(backend: Backend): Promise<Response> {
 
 export async function mailMessage(backend: Backend, request: Request): Promise<Response> {
   const mail = await askedMail(backend, request);
-  if (!mail) return sitePage('No such mail', html`<p><a href="/mail">All mail</a></p>`, 404);
+  if (!mail) return sitePage('No such mail', markup`<p><a href="/mail">All mail</a></p>`, 404);
   const attachments = mail.attachments.map(
     ({ fileName }, index) =>
-      html`<dd><a href="/mail/attachment?id=${mail.id}&amp;index=${index}">${fileName}</a></dd>`,
+      markup`<dd><a href="/mail/attachment?id=${mail.id}&amp;index=${index}">${fileName}</a></dd>`,
   );
   return sitePage(
     mail.subject || 'No subject',
-    html`<dl>
+    markup`<dl>
         <dt>To</dt>
         <dd>${mail.to}</dd>
         ${
           mail.cc
-            ? html`<dt>Copy to</dt>
+            ? markup`<dt>Copy to</dt>
                 <dd>${mail.cc}</dd>`
             : ''
         }
@@ -54,7 +54,7 @@ export async function mailMessage(backend: Backend, request: Request): Promise<R
         <dd>${mail.from}</dd>
         ${
           mail.replyTo
-            ? html`<dt>Replies to</dt>
+            ? markup`<dt>Replies to</dt>
                 <dd>${mail.replyTo}</dd>`
             : ''
         }
@@ -62,7 +62,7 @@ export async function mailMessage(backend: Backend, request: Request): Promise<R
         <dd>${timeOf(mail)}</dd>
         ${
           attachments.length > 0
-            ? html`<dt>Attached</dt>
+            ? markup`<dt>Attached</dt>
                 ${attachments}`
             : ''
         }
@@ -88,7 +88,8 @@ export async function mailBody(backend: Backend, request: Request): Promise<Resp
 export async function mailAttachment(backend: Backend, request: Request): Promise<Response> {
   const index = Number(new URL(request.url).searchParams.get('index'));
   const attachment = (await askedMail(backend, request))?.attachments[index];
-  if (!attachment) return sitePage('No such file', html`<p><a href="/mail">All mail</a></p>`, 404);
+  if (!attachment)
+    return sitePage('No such file', markup`<p><a href="/mail">All mail</a></p>`, 404);
   return new Response(Buffer.from(attachment.base64, 'base64'), {
     headers: {
       'Content-Type': attachment.contentType,

@@ -1,14 +1,15 @@
+import { markup } from '#core/markup';
 import { fmtMoney } from '#core/text';
 import { readLink } from '../auth/signed-links';
 import type { Backend } from '../backend';
 import { allDrafts } from '../outside/accounting-service';
 import { cardPayments, submitCardDetails, tapTestCard } from '../outside/card-service';
-import { html } from './html';
+import { SAMPLE_RECEIPTS, sampleReceipt } from '../outside/sample-receipts';
 import { seeOther, sitePage } from './site-page';
 
 /** The pages that the outside services would show the owner, played by this server. */
 
-const STAND_IN = html`<p class="notice gold">
+const STAND_IN = markup`<p class="notice gold">
   This page stands in for an outside service on your own machine. Nothing you do here is real.
 </p>`;
 
@@ -17,7 +18,7 @@ export async function cardSetupPage(backend: Backend, request: Request): Promise
   if (!(await readLink(backend, 'card-setup', token))) return oldLink();
   return sitePage(
     'Set up card payments',
-    html`${STAND_IN}
+    markup`${STAND_IN}
       <p>The card service would ask for your business’s details and bank account here.</p>
       <form method="post" action="/card-setup">
         <input type="hidden" name="token" value="${token}" />
@@ -35,7 +36,7 @@ export async function finishCardSetup(backend: Backend, request: Request): Promi
   await submitCardDetails(backend.database.query, account, reviewed);
   return sitePage(
     reviewed ? 'Card payments are active' : 'Your details are being reviewed',
-    html`<p>You can close this page and go back to Kestravon.</p>`,
+    markup`<p>You can close this page and go back to Kestravon.</p>`,
   );
 }
 
@@ -44,17 +45,17 @@ export async function paymentDashboard(backend: Backend): Promise<Response> {
   const payments = await cardPayments(backend.database.query);
   return sitePage(
     'Card payments',
-    html`${STAND_IN} ${payments.length === 0 ? html`<p>No payments yet.</p>` : ''}
+    markup`${STAND_IN} ${payments.length === 0 ? markup`<p>No payments yet.</p>` : ''}
       <ul class="rows">
         ${payments.map(
           ({ id, description, amount, status }) =>
-            html`<li>
+            markup`<li>
               <strong>$${fmtMoney(amount)}</strong>
               <span class="soft">${description}</span>
               ${
                 status === 'succeeded'
-                  ? html`<span class="soft">Paid</span>`
-                  : html`<form method="post" action="/payment-dashboard">
+                  ? markup`<span class="soft">Paid</span>`
+                  : markup`<form method="post" action="/payment-dashboard">
                       <button name="payment" value="${id}">Tap a test card</button>
                     </form>`
               }
@@ -75,7 +76,7 @@ export async function consentPage(backend: Backend, request: Request): Promise<R
   if (!(await readLink(backend, 'accounting-consent', token))) return oldLink();
   return sitePage(
     'Connect your accounting',
-    html`${STAND_IN}
+    markup`${STAND_IN}
       <p>Kestravon will be able to add draft invoices to the organisation that you choose.</p>
       <form method="post" action="/accounting-consent">
         <input type="hidden" name="token" value="${token}" />
@@ -100,7 +101,7 @@ export async function giveConsent(backend: Backend, request: Request): Promise<R
   );
   return sitePage(
     `Connected to ${organisation}`,
-    html`<p>You can close this page and go back to Kestravon.</p>
+    markup`<p>You can close this page and go back to Kestravon.</p>
       <p><a href="/accounting">Invoices sent there</a></p>`,
   );
 }
@@ -110,11 +111,11 @@ export async function accountingDrafts(backend: Backend): Promise<Response> {
   const drafts = await allDrafts(backend.database.query);
   return sitePage(
     'Draft invoices',
-    html`${STAND_IN} ${drafts.length === 0 ? html`<p>No drafts yet.</p>` : ''}
+    markup`${STAND_IN} ${drafts.length === 0 ? markup`<p>No drafts yet.</p>` : ''}
       <ul class="rows">
         ${drafts.map(
           ({ number, customer, total, organisation }) =>
-            html`<li>
+            markup`<li>
               <strong>${number} · $${fmtMoney(total)}</strong>
               <span class="soft">${customer} · ${organisation}</span>
             </li>`,
@@ -123,10 +124,32 @@ export async function accountingDrafts(backend: Backend): Promise<Response> {
   );
 }
 
+/** Files to try the scan of receipts with, where no AI service is set up. */
+export async function sampleReceipts(_: Backend, request: Request): Promise<Response> {
+  const name = new URL(request.url).searchParams.get('name') ?? '';
+  if (SAMPLE_RECEIPTS.includes(name)) {
+    return new Response(await sampleReceipt(name), {
+      headers: {
+        'Content-Type': 'application/pdf',
+        'Content-Disposition': `attachment; filename="${name}.pdf"`,
+      },
+    });
+  }
+  return sitePage(
+    'Sample receipts',
+    markup`<p>Save one and choose it under “Scan Receipt” in the app.</p>
+      <ul>
+        ${SAMPLE_RECEIPTS.map(
+          (name) => markup`<li><a href="/sample-receipts?name=${name}">${name}</a></li>`,
+        )}
+      </ul>`,
+  );
+}
+
 function oldLink(): Response {
   return sitePage(
     'This link no longer works',
-    html`<p>Go back to Kestravon’s Money settings and start again.</p>`,
+    markup`<p>Go back to Kestravon’s Money settings and start again.</p>`,
     400,
   );
 }

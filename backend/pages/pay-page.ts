@@ -1,3 +1,4 @@
+import { type Markup, markup } from '#core/markup';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import { fmtMoney } from '#core/text';
 import type { Backend } from '../backend';
@@ -6,7 +7,6 @@ import { type Business, type CustomerLink, findCustomerLink } from '../documents
 import { balanceOf, chargeableAccount, payInvoice } from '../documents/invoice-payment';
 import { TEST_CARDS } from '../outside/card-service';
 import { bankDetails, documentParts, unknownLink, withdrawnPage } from './document-parts';
-import { type Html, html } from './html';
 import { businessPage, seeOther } from './site-page';
 
 const WARNINGS = {
@@ -43,42 +43,41 @@ async function invoicePage(query: Query, token: string, warning = ''): Promise<R
   return businessPage(
     business,
     `Invoice ${doc.number}`,
-    html`${warning ? html`<p class="notice red" role="alert">${warning}</p>` : ''}
+    markup`${warning ? markup`<p class="notice red" role="alert">${warning}</p>` : ''}
     ${balanceOf(doc) > 0 ? await waysToPay(query, link) : thanks(business)} ${documentParts(doc)}`,
     warning ? 409 : 200,
   );
 }
 
-function thanks({ name }: Business): Html {
-  return html`<p class="notice green" role="status">
+function thanks({ name }: Business): Markup {
+  return markup`<p class="notice green" role="status">
     <strong>✓ Nothing left to pay</strong>
     This invoice is paid. Thank you from ${name || 'the business'}.
   </p>`;
 }
 
-async function waysToPay(query: Query, link: CustomerLink): Promise<Html> {
+async function waysToPay(query: Query, link: CustomerLink): Promise<Markup> {
   const { business, doc, token } = link;
   const balance = balanceOf(doc);
   const byCard = balance >= LEAST_CARD_PAYMENT && !!(await chargeableAccount(query, link));
   const transfer = bankDetails(business, doc.number ?? '');
-  const name = business.name || 'This business';
-  return html`<section class="panel">
+  return markup`<section class="panel">
     <h2>Balance due: $${fmtMoney(balance)}</h2>
-    ${byCard ? cardForm(token, balance) : html`<p>${name} doesn’t take card payments online.</p>`}
-    ${transfer ? html`<p>${byCard ? 'Or pay' : 'Please pay'} by bank transfer:</p>` : ''}
-    ${transfer} ${byCard || transfer ? '' : html`<p>Please ask how you can pay.</p>`}
+    ${byCard ? cardForm(token, balance) : ''}
+    ${transfer ? markup`<p>${byCard ? 'Or pay' : 'Please pay'} by bank transfer:</p>` : ''}
+    ${transfer} ${byCard || transfer ? '' : markup`<p>Please ask ${business.name || 'the business'} how you can pay.</p>`}
   </section>`;
 }
 
-function cardForm(token: string, balance: number): Html {
-  return html`<form method="post" action="/pay">
+function cardForm(token: string, balance: number): Markup {
+  return markup`<form method="post" action="/pay">
     <input type="hidden" name="token" value="${token}" />
     <input type="hidden" name="balance" value="${balance}" />
     <label>
       Card
       <select name="card">
         ${Object.entries(TEST_CARDS).map(
-          ([card, label]) => html`<option value="${card}">${label}</option>`,
+          ([card, label]) => markup`<option value="${card}">${label}</option>`,
         )}
       </select>
       <span class="soft">Test cards only: no money moves.</span>

@@ -1,7 +1,7 @@
+import { markup } from '#core/markup';
 import type { Backend } from '../backend';
 import { findImages, type HostedImage, imageBytes, imagePath } from '../images/image-host';
 import { type ZippedFile, zipFile } from '../images/zip-file';
-import { html } from './html';
 import { sitePage } from './site-page';
 
 /** The parts of a gallery by the key under which its address lists the photos. */
@@ -16,19 +16,19 @@ export async function photoGallery(backend: Backend, request: Request): Promise<
   const about = [searchParams.get('job'), searchParams.get('name')].filter((text) => !!text);
   return sitePage(
     'Job photos',
-    html`<p class="about">${about.join(' · ')}</p>
+    markup`<p class="about">${about.join(' · ')}</p>
       ${
         parts.length > 0
-          ? html`<p><a href="/job-photos.zip${search}">Download all photos</a></p>`
-          : html`<p>These photos are no longer available.</p>`
+          ? markup`<p><a href="/job-photos.zip${search}">Download all photos</a></p>`
+          : markup`<p>These photos are no longer available.</p>`
       }
       ${parts.map(
         ({ title, photos }) =>
-          html`<h2>${title}</h2>
+          markup`<h2>${title}</h2>
             <div class="photos">
               ${photos.map(
                 ({ id }, index) =>
-                  html`<a href="${imagePath(id, 'q_auto:good,f_auto')}">
+                  markup`<a href="${imagePath(id, 'q_auto:good,f_auto')}">
                     <img
                       src="${imagePath(id, 'w_1280,c_limit,q_auto:good,f_auto')}"
                       alt="${title} ${index + 1}"

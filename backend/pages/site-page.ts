@@ -1,5 +1,5 @@
+import { type Markup, markup } from '#core/markup';
 import type { Business } from '../documents/customer-links';
-import { type Html, html } from './html';
 
 /** Nothing but our own style sheet: what these pages show comes from outside. */
 const POLICY =
@@ -9,31 +9,37 @@ const POLICY =
 const PRODUCT = 'Kestravon';
 
 /** A page of the public site. */
-export function sitePage(title: string, content: Html, status = 200): Response {
-  return page(title, PRODUCT, html`<header class="product">${PRODUCT}</header>`, content, status);
+export function sitePage(title: string, content: Markup, status = 200): Response {
+  return page(title, PRODUCT, markup`<header class="product">${PRODUCT}</header>`, content, status);
 }
 
 /** A page that a business shows its customers: it stands under the business's own name. */
 export function businessPage(
   business: Business,
   title: string,
-  content: Html,
+  content: Markup,
   status = 200,
 ): Response {
   const { name, abn, phone, email, web } = business;
-  const head = html`<header class="business">
+  const head = markup`<header class="business">
     <strong>${name || PRODUCT}</strong>
-    ${abn ? html`<span>ABN ${abn}</span>` : ''}
-    ${phone ? html`<a href="tel:${phone}">${phone}</a>` : ''}
-    ${email ? html`<a href="mailto:${email}">${email}</a>` : ''}
-    ${web ? html`<span>${web}</span>` : ''}
+    ${abn ? markup`<span>ABN ${abn}</span>` : ''}
+    ${phone ? markup`<a href="tel:${phone}">${phone}</a>` : ''}
+    ${email ? markup`<a href="mailto:${email}">${email}</a>` : ''}
+    ${web ? markup`<span>${web}</span>` : ''}
   </header>`;
-  const foot = html`<footer>Powered by ${PRODUCT} · <a href="/privacy">Privacy</a></footer>`;
-  return page(title, name || PRODUCT, head, html`${content} ${foot}`, status);
+  const foot = markup`<footer>Powered by ${PRODUCT} · <a href="/privacy">Privacy</a></footer>`;
+  return page(title, name || PRODUCT, head, markup`${content} ${foot}`, status);
 }
 
-function page(title: string, site: string, head: Html, content: Html, status: number): Response {
-  const { text } = html`<!doctype html>
+function page(
+  title: string,
+  site: string,
+  head: Markup,
+  content: Markup,
+  status: number,
+): Response {
+  const { text } = markup`<!doctype html>
     <html lang="en-AU">
       <head>
         <meta charset="utf-8" />

@@ -14,6 +14,7 @@ import {
   finishCardSetup,
   giveConsent,
   paymentDashboard,
+  sampleReceipts,
   tapCard,
 } from './outside-pages';
 import { pay, payPage } from './pay-page';
@@ -53,6 +54,7 @@ const LOCAL_PAGES: Record<string, Page> = {
   'GET /payment-dashboard': paymentDashboard,
   'POST /payment-dashboard': tapCard,
   'GET /accounting': accountingDrafts,
+  'GET /sample-receipts': sampleReceipts,
 };
 
 /** The site stands without the app's page, so it takes the font from the package itself. */

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { approveQuote } from '../documents/customer-links';
 import { type RunningBackend, startBackend } from '../server';
 import { addMember, refresh, send, type Session, signUp } from '../test-client';
 
@@ -179,6 +180,39 @@ test('only somebody who saw a record paid turns it back', async () => {
   }
 });
 
+test('a deleted invoice that a later change brings back has its payments, and no older changes', async () => {
+  const payments = [{ id: 'p1', amount: 50, date: '2026-08-02', method: 'stripe' }];
+  const items = [{ id: 'l1', qty: 1, price: 50 }];
+  const invoice = { id: 'back', status: 'sent', items, amountPaid: 0, _u: 10 };
+  const edited = { ...invoice, notes: 'Gate', _u: 40, _when: { '*': 10, notes: 40 } };
+  const outdated = {
+    ...invoice,
+    notes: 'Dog',
+    ref: 7,
+    _u: 20,
+    _when: { '*': 10, notes: 20, ref: 20 },
+  };
+  await upload(owner, [row(owner, { ...invoice, payments, amountPaid: 50, _u: 15 })]);
+  await upload(owner, [row(owner, { id: 'back', deleted: true, _u: 30 }, 'docs', true)]);
+  await upload(owner, [row(owner, outdated)]);
+  expect(await stored(owner, 'back')).toMatchObject({ deleted: true, payload: { payments } });
+  await upload(owner, [row(owner, edited)]);
+  await upload(owner, [row(owner, outdated)]);
+  const { deleted, payload } = await stored(owner, 'back');
+  expect({ deleted, payload }).toEqual({
+    deleted: false,
+    payload: {
+      ...edited,
+      payments,
+      amountPaid: 50,
+      status: 'paid',
+      paidAt: '2026-08-02',
+      _unpaid: 30,
+      _when: { '*': 30, notes: 40 },
+    },
+  });
+});
+
 test('each member reaches the business as far as the role goes, and is out at once', async () => {
   const business = await signUp(backend, 'boss@example.com');
   const office = await signUp(backend, 'office@example.com');
@@ -247,15 +281,63 @@ test('the links of a business’s documents are its own and its members’', asy
   expect((await send(backend, approved, { session: stranger })).body).toEqual([]);
 });
 
-test('nobody can move a row of theirs into another business, or sign in as its member', async () => {
-  const stranger = await signUp(backend, 'stranger@example.com');
-  await upload(stranger, [row(stranger, { id: 'mine' })]);
-  const moved = await send(backend, '/rest/v1/vlm_records?record_id=eq.mine', {
-    method: 'PATCH',
-    session: stranger,
-    body: { user_id: owner.user.id },
+test('a poll for approvals hears only of what was made or approved since the last one', async () => {
+  const link = (quote: string, bizName: string) => ({
+    id: `${owner.user.id}_${quote}`,
+    quote_id: quote,
+    token: `poll ${quote}`,
+    status: 'pending',
+    user_id: owner.user.id,
+    metadata: { bizName },
   });
-  expect(moved.status).toBe(403);
+  const register = (...links: object[]) =>
+    send(backend, '/rest/v1/vlm_approvals', {
+      method: 'POST',
+      session: owner,
+      body: links,
+      headers: { Prefer: 'resolution=merge-duplicates' },
+    });
+  const poll = async (after: string) => {
+    const filter = `changed_at=gt.${encodeURIComponent(after)}&order=changed_at.asc`;
+    const { body } = await send(backend, `/rest/v1/vlm_approvals?${filter}`, { session: owner });
+    return body as { quote_id: string; changed_at: string }[];
+  };
+  await register(link('q1', 'Ray'), link('q2', 'Ray'), link('q3', 'Ray'));
+  const seen = (await poll('2026-01-01')).at(-1)!;
+  expect(seen.quote_id).toBe('q3');
+  await register(link('q1', 'Ray’s Roofs'), link('q3', 'Ray’s Roofs'));
+  expect(await poll(seen.changed_at)).toEqual([]);
+  await approveQuote(backend.database.query, 'poll q2', '10.00');
+  expect(await poll(seen.changed_at)).toMatchObject([{ quote_id: 'q2', status: 'approved' }]);
+});
+
+test('a row stays in its business, and nobody signs in as a member of another', async () => {
+  const stranger = await signUp(backend, 'stranger@example.com');
+  const supervisor = await signUp(backend, 'two-shops@example.com');
+  await addMember(backend, owner, supervisor, 'supervisor');
+  await upload(stranger, [row(stranger, { id: 'mine' })]);
+  await upload(owner, [row(owner, { id: 'theirs' })]);
+  const move = (from: Session, path: string, to: Session) =>
+    send(backend, `/rest/v1/${path}`, {
+      method: 'PATCH',
+      session: from,
+      body: { user_id: to.user.id },
+    });
+  expect((await move(stranger, 'vlm_records?record_id=eq.mine', owner)).status).toBe(403);
+  // Somebody who may write in both businesses would otherwise carry records and pay links away.
+  expect((await move(supervisor, 'vlm_records?record_id=eq.theirs', supervisor)).status).toBe(403);
+  const link = { quote_id: 'theirs', token: 'stays', status: 'pay' };
+  await send(backend, '/rest/v1/vlm_approvals', {
+    method: 'POST',
+    session: owner,
+    body: { ...link, id: `${owner.user.id}_theirs`, user_id: owner.user.id },
+  });
+  const taken = await send(backend, '/rest/v1/vlm_approvals?token=eq.stays', {
+    method: 'PATCH',
+    session: supervisor,
+    body: { id: `${supervisor.user.id}_theirs`, user_id: supervisor.user.id },
+  });
+  expect(taken.status).toBe(403);
   const member = { owner_uid: owner.user.id, member_uid: stranger.user.id, role: 'office' };
   const joined = await send(backend, '/rest/v1/business_members', {
     method: 'POST',

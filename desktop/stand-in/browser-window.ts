@@ -2,12 +2,13 @@
 import { EventEmitter } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { messageOf } from '../message-of';
 import { app } from './app';
+import { keepDownloads } from './downloads';
 import { ipcMain } from './messages';
 import { type HostCall, type PageSetup, standInPage } from './page-side';
+import { ownAddress, PAGE_ORIGIN, serveOwnAddresses, shownAddress } from './protocol';
 
 interface WindowOptions {
   width: number;
@@ -55,7 +56,7 @@ class WebContents extends EventEmitter {
 
   /** The page has been kept from leaving: the host only decides where the address goes. */
   leave(url: string): void {
-    this.emit('will-navigate', { url, preventDefault() {} });
+    this.emit('will-navigate', { url: ownAddress(url), preventDefault() {} });
   }
 
   private async nextEvent(): Promise<unknown[]> {
@@ -85,9 +86,15 @@ export class BrowserWindow extends EventEmitter {
     await page.context().close();
   }
 
-  async loadFile(path: string): Promise<void> {
+  async loadURL(url: string): Promise<void> {
     const page = await this.page;
-    await page.goto(pathToFileURL(path).href);
+    const address = shownAddress(url);
+    await page.goto(address);
+    // A file that is dropped while the page hangs gets into the window all the same, without a
+    // bridge, and goes again.
+    page.on('framenavigated', (frame) => {
+      if (frame === page.mainFrame() && !isPage(frame.url())) void page.goto(address);
+    });
   }
 
   async inPage<Value, Result>(
@@ -137,17 +144,23 @@ export class BrowserWindow extends EventEmitter {
       app.emit('window-all-closed');
     });
     // A document's window has no bridge, and its links go where the page's go.
+    keepDownloads(page);
     context.on('page', (child) => {
+      keepDownloads(child);
       void child.route(/^https?:/, async (route) => {
+        if (!route.request().isNavigationRequest()) return route.fallback();
         await route.abort();
         this.webContents.leave(route.request().url());
       });
     });
-    await page.exposeBinding(BINDING, (_source, ...call: Parameters<HostCall>) =>
-      this.webContents.answer(...call),
-    );
+    await serveOwnAddresses(context);
+    await page.exposeBinding(BINDING, (source, ...call: Parameters<HostCall>) => {
+      if (!isPage(source.frame.url())) throw new Error('Only the app’s page reaches the host');
+      return this.webContents.answer(...call);
+    });
     const setup: PageSetup = {
       binding: BINDING,
+      origin: PAGE_ORIGIN,
       process: {
         platform: process.platform,
         env: { QARN_VIS_DEBUG: process.env.QARN_VIS_DEBUG },
@@ -162,6 +175,10 @@ export class BrowserWindow extends EventEmitter {
   }
 }
 
+function isPage(url: string): boolean {
+  return new URL(url).origin === PAGE_ORIGIN;
+}
+
 async function launch({ width, height, title }: WindowOptions): Promise<BrowserContext> {
   const start = (chromiumSandbox: boolean) =>
     chromium.launchPersistentContext(join(app.getPath(), 'browser'), {
@@ -172,7 +189,14 @@ async function launch({ width, height, title }: WindowOptions): Promise<BrowserC
       viewport: null,
       colorScheme: null,
       reducedMotion: null,
-      permissions: ['notifications', 'microphone', 'camera', 'geolocation'],
+      permissions: [
+        'notifications',
+        'microphone',
+        'camera',
+        'geolocation',
+        // The backend is on this machine.
+        'local-network-access',
+      ],
       args: [
         `--app=data:text/html,<title>${title}</title>`,
         `--window-size=${width},${height}`,

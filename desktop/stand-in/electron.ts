@@ -9,6 +9,7 @@ import { app } from './app';
 export { app };
 export { BrowserWindow } from './browser-window';
 export { ipcMain } from './messages';
+export { protocol } from './protocol';
 
 export class Notification extends EventEmitter {
   constructor(private readonly options: { title: string; body?: string; silent?: boolean }) {

@@ -3,6 +3,8 @@
 export interface PageSetup {
   /** Name of the binding that leads to the host. */
   binding: string;
+  /** Only the app's own page gets the bridge. */
+  origin: string;
   process: { platform: string; env: Record<string, string | undefined> };
   /** Features of a document's window. */
   documentWindow: string;
@@ -24,7 +26,7 @@ export function standInPage(
   const scope = globalThis as unknown as Record<string, HostCall>;
   const host = scope[setup.binding]!;
   delete scope[setup.binding];
-  if (window !== window.top) return;
+  if (window !== window.top || location.origin !== setup.origin) return;
 
   const listeners = new Map<string, Listener[]>();
   const electron = {
@@ -72,10 +74,15 @@ export function standInPage(
     window.addEventListener('click', followLink);
     window.navigation.addEventListener('navigate', (event) => {
       const { url } = event.destination;
-      if (url.startsWith('file://') || event.downloadRequest !== null) return;
+      if (isThisPage(url) || event.downloadRequest !== null) return;
       event.preventDefault();
       void host('navigate', url);
     });
+  }
+
+  function isThisPage(url: string): boolean {
+    const [page, here] = [url, location.href].map((address) => address.split(/[?#]/, 1)[0]);
+    return page === here;
   }
 
   function followLink(event: MouseEvent): void {
@@ -93,6 +100,8 @@ export function standInPage(
     const content = marks.includes('base64')
       ? Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
       : text;
-    return URL.createObjectURL(new Blob([content], { type }));
+    // The blob belongs to the page's origin, where a document with scripts would read everything.
+    const harmless = /^(image\/(?!svg)|application\/pdf)/i.test(type) ? type : 'text/plain';
+    return URL.createObjectURL(new Blob([content], { type: harmless }));
   }
 }

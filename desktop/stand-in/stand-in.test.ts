@@ -37,6 +37,9 @@ function pageScript(address: string) {
     typeof bridge.notif.now,
   ]);
 
+  const drop = new DragEvent('drop', { cancelable: true, dataTransfer: new DataTransfer() });
+  void tell('page', [location.origin, isSecureContext, dispatchEvent(drop)]);
+
   const opening = indexedDB.open('starts', 1);
   opening.addEventListener('upgradeneeded', () => {
     opening.result.createObjectStore('starts', { autoIncrement: true });
@@ -66,6 +69,8 @@ function pageScript(address: string) {
     const script = `fetch('${address}', { method: 'POST', body: JSON.stringify(['child', typeof kestravonDesktop]) })`;
     const child = new Blob([`<script>${script}</script>`], { type: 'text/html' });
     window.open(URL.createObjectURL(child));
+    const href = URL.createObjectURL(new Blob(['%PDF-1.3']));
+    Object.assign(document.createElement('a'), { href, download: 'INV-012.pdf' }).click();
     window.open('https://pay.example/1');
     window.open('smb://server/share');
     document.querySelector('a')!.click();
@@ -118,6 +123,8 @@ function startHost(): ChildProcess {
       PATH: `${join(folder, 'programs')}${delimiter}${process.env.PATH}`,
       CHROMIUM_PATH: prepareBrowser(),
       KESTRAVON_HEADLESS: '1',
+      HOME: folder,
+      USERPROFILE: folder,
       KESTRAVON_USER_DATA: join(folder, 'data'),
     },
   });
@@ -141,12 +148,14 @@ async function firstReports(...expected: string[]) {
 }
 
 test('the page has its bridge, its links go outside, and its data outlives the window', async () => {
-  await firstReports('bridge', 'starts', 'child', 'click');
+  await firstReports('bridge', 'page', 'starts', 'child', 'click');
   expect(reports.get('bridge')).toEqual([
     ['version', 'platform', 'notif', 'tray'],
     ['schedule', 'cancel', 'getPending', 'now', 'permission', 'onAction'],
     'function',
   ]);
+  // An origin of its own, and what is dropped on it isn't opened in its place.
+  expect(reports.get('page')).toEqual(['https://app.kestravon.invalid', true, false]);
   expect(reports.get('child')).toBe('undefined');
   expect(reports.get('click')).toEqual({ id: 4, extra: { kind: 'doc' } });
   expect(reports.get('starts')).toBe(1);
@@ -156,7 +165,8 @@ test('the page has its bridge, its links go outside, and its data outlives the w
       'https://pay.example/1',
       'mailto:a@b.example',
     ]);
-  });
+    expect(readFileSync(join(folder, 'Downloads/INV-012.pdf'), 'utf8')).toBe('%PDF-1.3');
+  }, 20_000);
   expect(output).toContain('[MAIN] refused to hand the OS a "smb:" url');
   expect(output).toContain('[DESKTOP] shell up. visibility=visible');
 

@@ -1,22 +1,19 @@
 /** Back closes one thing at a time: what lies on top goes first. */
 import { isEmployeeDevice } from '#data/roles';
 import { closeCalc } from '#features/documents/price-calculator';
-import { closePhotoOverlay } from '#features/documents/photo-viewer';
+import { closePhotoOverlay } from '#features/photos/photo-viewer';
 import { softDismissOdo } from '#features/travel/odometer';
 import { IS_WEB_APP, plugin } from '#platform/browser-adapter';
+import type { PhoneApp } from '#platform/phone-plugins';
+import { answerNo } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
-import { _screenStack, closeM, closeScreen, frontSurface } from '#ui/screens';
+import { _screenStack, closeSurface, frontSurface } from '#ui/screens';
 
 const LEAVE_WITHIN_MS = 2000;
 
-interface PhoneApp {
-  addListener(event: 'backButton', handler: () => void): unknown;
-  exitApp(): void;
-}
-
 export function installBackNavigation(): void {
   window.addEventListener('popstate', onHistoryBack);
-  const phone = IS_WEB_APP ? undefined : plugin<PhoneApp>('App');
+  const phone = IS_WEB_APP ? undefined : plugin('App');
   phone?.addListener('backButton', () => onPhoneBack(phone));
 }
 
@@ -34,6 +31,7 @@ function onHistoryBack(event: PopStateEvent): void {
 
 /** True when something was open and has been closed. */
 function closeOnTop(): boolean {
+  if (answerNo()) return true;
   if (document.getElementById('odo-prompt')?.checkVisibility()) {
     softDismissOdo();
     return true;
@@ -44,8 +42,7 @@ function closeOnTop(): boolean {
     return true;
   }
   const front = frontSurface();
-  if (front?.classList.contains('mo')) closeM(front.id);
-  else if (front) closeScreen(front.id);
+  if (front) closeSurface(front);
   return front !== undefined;
 }
 

@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sbRefreshToken } from '#data/backend-client';
 import { setDemoMode } from '#data/mode';
-import { flushOutbox, sbPullAll } from '#data/sync';
+import { sbPullAll } from '#data/sync';
+import { flushOutbox } from '#data/uploads';
 import { pollInboxEmails } from '#features/inbox/inbox';
 import { checkOdometerPrompt, odometer } from '#features/travel/odometer';
 import { startBackgroundCycle } from './background';
 
 vi.mock('#data/sync');
+vi.mock('#data/uploads');
 vi.mock('#data/backend-client');
 vi.mock('#features/inbox/inbox');
 vi.mock('#features/travel/odometer', () => ({

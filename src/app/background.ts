@@ -1,16 +1,19 @@
 import { guarded } from '#core/guard';
 import { sbRefreshToken } from '#data/backend-client';
 import { _isDemoMode } from '#data/mode';
-import { flushOutbox, sbPullAll } from '#data/sync';
+import { resendSilent } from '#data/patient-request';
+import { sbPullAll } from '#data/sync';
+import { flushOutbox } from '#data/uploads';
 import { crewInit } from '#features/crew/crew';
 import { flushPendingApprovals, pollApprovals } from '#features/documents/approvals';
-import { pollStripePayments } from '#features/documents/card-payments';
+import { pollStripePayments } from '#features/payments/card-payments';
 import { ensureHandle, pollInboxEmails } from '#features/inbox/inbox';
 import { flushPhotoQueue } from '#features/photos/photo-queue';
 import { railInit, railPull } from '#features/rail/rail';
 import { renderNewDay } from '#features/schedule/schedule';
 import { peopleBootRoster } from '#features/team/team';
-import { checkTimerOverrun, timerTick } from '#features/timer/job-timer';
+import { timerTick } from '#features/timer/job-timer';
+import { checkTimerOverrun } from '#features/timer/timer-overrun';
 import { checkOdometerPrompt, odometer } from '#features/travel/odometer';
 import { initNotifications, pushInit, pushResumeSync } from '#services/notifications';
 
@@ -85,6 +88,7 @@ async function resume(): Promise<void> {
   // The rail has its own tokens: a dead session doesn't stop it.
   guarded('rail', railPull);
 
+  resendSilent();
   await sbRefreshToken();
   // What was queued on the device goes up before the merge.
   void flushOutbox();

@@ -1,104 +1,12 @@
-/** The page's frame: painted once at start, hidden parts and all. */
-import { signInScreens } from '#features/account/sign-in-screen';
-import { customerScreens, customersTab } from '#features/customers/customer-list';
-import { docsTab } from '#features/documents/doc-list';
-import { previewScreen } from '#features/documents/doc-preview';
-import { docViewerScreen } from '#features/documents/doc-viewer';
-import { visitScreen } from '#features/documents/visit-viewer';
-import { jobDetailScreen } from '#features/jobs/job-detail';
-import { jobScreens } from '#features/jobs/job-form-screen';
-import { jobsTab } from '#features/jobs/job-list';
-import { sourceEmailScreen } from '#features/jobs/source-email';
-import { photoScreens } from '#features/photos/photo-picker';
-import { autoInvoiceModal } from '#features/documents/auto-invoice';
-import { documentEditorScreens } from '#features/documents/doc-form';
-import { paymentModal } from '#features/documents/doc-payments';
-import { tapToPayModal } from '#features/documents/tap-to-pay';
-import { quickAddButton, quickAddScreens } from '#features/quick-add/quick-add';
-import { scheduleScreens, scheduleTab } from '#features/schedule/schedule';
-import { recordPickerScreen } from '#features/records/record-picker';
-import { openSettings, settingsScreens } from '#features/settings/settings-menu';
-import { subbieScreens } from '#features/subbies/subbie-list';
+/** The page's frame: painted once at start, hidden parts and all. What it holds: ./views.ts. */
+import { quickAddButton } from '#features/quick-add/quick-add';
+import { openSettings } from '#features/settings/settings-menu';
+import { openTodos } from '#features/todos/todo-list';
 import { ICO, type IconName, LEAF } from '#ui/icons';
 import { messageBar, toast } from '#ui/message-bar';
-import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
-import { emptyState } from '#ui/parts';
-import { show, type TabId } from '#ui/tabs';
-
-interface Tab {
-  id: TabId;
-  label: string;
-  icon: IconName;
-  /** The fixed part of the page, from the feature's `...Tab()`. */
-  page: () => Paintable;
-}
-
-const TABS: readonly Tab[] = [
-  {
-    id: 'week',
-    label: 'Schedule',
-    icon: 'cal',
-    page: scheduleTab,
-  },
-  {
-    id: 'jobs',
-    label: 'Jobs',
-    icon: 'job',
-    page: jobsTab,
-  },
-  {
-    id: 'docs',
-    label: 'Quotes',
-    icon: 'doc',
-    page: docsTab,
-  },
-  {
-    id: 'clients',
-    label: 'Saved',
-    icon: 'bookmark',
-    page: customersTab,
-  },
-  {
-    id: 'inbox',
-    label: 'Inbox',
-    icon: 'inbox',
-    page: () => emptyState('inbox', 'No messages yet', 'Work orders that reach you by e-mail.'),
-  },
-  {
-    id: 'income',
-    label: 'Income',
-    icon: 'chart',
-    page: () => emptyState('chart', 'No income yet', 'What your invoices brought in, with GST.'),
-  },
-  {
-    id: 'exp',
-    label: 'Expenses',
-    icon: 'receipt',
-    page: () => emptyState('receipt', 'No expenses yet', 'What you spent and the km you drove.'),
-  },
-];
-
-/** The fixed parts of every feature's screens. */
-const SCREENS: readonly (() => Paintable)[] = [
-  signInScreens,
-  quickAddScreens,
-  scheduleScreens,
-  jobScreens,
-  jobDetailScreen,
-  sourceEmailScreen,
-  customerScreens,
-  docViewerScreen,
-  visitScreen,
-  previewScreen,
-  subbieScreens,
-  settingsScreens,
-  photoScreens,
-  documentEditorScreens,
-  recordPickerScreen,
-  paymentModal,
-  tapToPayModal,
-  autoInvoiceModal,
-];
+import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
+import { show } from '#ui/tabs';
+import { SCREENS, type Tab, TABS } from './views';
 
 interface TopButton {
   id: string;
@@ -111,7 +19,7 @@ interface TopButton {
 }
 
 const TOP_BUTTONS: readonly TopButton[] = [
-  { id: 'tb-todos', label: 'Reminders', icon: 'alarm', count: 'todo-badge' },
+  { id: 'tb-todos', label: 'Reminders', icon: 'alarm', count: 'todo-badge', open: openTodos },
   { id: 'tb-help', label: 'Help', icon: 'help' },
   { id: 'tb-notifs', label: 'Notifications', icon: 'bell', count: 'notif' },
   { id: 'tb-settings', label: 'Settings', icon: 'settings', open: openSettings },
@@ -137,9 +45,9 @@ export function mountFrame(): void {
   );
 }
 
-/** The Schedule is on show when the page starts. */
+/** The first tab is on show when the page starts. */
 function startClass(tab: Tab): string {
-  return tab.id === 'week' ? 'active' : '';
+  return tab === TABS[0] ? 'active' : '';
 }
 
 function tabButton(tab: Tab): TemplateResult {

@@ -1,6 +1,8 @@
 import { guarded } from '#core/guard';
 import { dataOwner } from '#data/session';
-import { flushOutbox, pullOnce } from '#data/sync';
+import { resendSilent } from '#data/patient-request';
+import { pullOnce } from '#data/sync';
+import { flushOutbox } from '#data/uploads';
 import { flushPendingApprovals } from '#features/documents/approvals';
 import { toast } from '#ui/message-bar';
 import { element } from '#ui/paint';
@@ -51,6 +53,7 @@ async function doPullRefresh(): Promise<void> {
   navigator.vibrate?.(10);
 
   const shownLongEnough = wait(SHOWN_MS);
+  resendSilent();
   void flushOutbox();
   guarded('approval links', flushPendingApprovals);
   await wait(UPLOAD_MS);

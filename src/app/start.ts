@@ -1,11 +1,13 @@
 import { guarded } from '#core/guard';
-import { openStorage } from '#data/storage';
-import { readBusiness } from '#features/account/device-data';
-import { initAuth } from '#features/account/session-opening';
+import { SB_SESSION } from '#data/session';
+import { openDevice, readOthers } from '#features/account/device-data';
+import { initAuth, showFirstPicture } from '#features/account/session-opening';
 import { swipeDone } from '#features/schedule/swipe-done';
 import { installSwipeToDone } from '#features/schedule/swipe-gesture';
 import { webPlatformInit } from '#platform/browser-adapter';
 import { desktopPlatformInit } from '#platform/desktop-adapter';
+import { guardDoubleClicks } from '#ui/double-click';
+import { installFieldChecks } from '#ui/field-checks';
 import { installBackNavigation } from './back-navigation';
 import { startBackgroundCycle } from './background';
 import { mountFrame } from './frame';
@@ -24,15 +26,20 @@ export async function start(): Promise<void> {
     desktopPlatformInit();
     fillHooks();
 
-    await Promise.race([openStorage(), giveUp()]);
+    await Promise.race([openDevice(), giveUp()]);
     // Unsent changes exist nowhere else: the browser must not clear them when the disk runs low.
     guarded('lasting storage', () => navigator.storage?.persist());
     mountFrame();
     webAppEnhance();
-    readBusiness();
+    showFirstPicture();
+    // It still covers the page, so that nobody presses anything before all records are there.
+    document.getElementById('starting')?.classList.toggle('clear', SB_SESSION !== null);
+    await readOthers();
 
     startBackgroundCycle();
     installBackNavigation();
+    guardDoubleClicks();
+    installFieldChecks();
     installSwipeToDone(swipeDone);
     installPullToRefresh();
     blockContextMenu();

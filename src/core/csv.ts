@@ -1,9 +1,11 @@
 /**
- * Comma-separated text to rows of cells. Quoted cells may hold commas, line breaks and doubled
- * quotes; rows without any text are dropped. Cells are not trimmed.
+ * Comma-separated text to rows of cells; semicolons and tabs separate as well where the first line
+ * has more of them. Quoted cells may hold separators, line breaks and doubled quotes; rows without
+ * any text are dropped. Cells are not trimmed.
  */
 export function _impParseCSV(text: string): string[][] {
   const source = text.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n');
+  const separator = separatorOf(source);
   const rows: string[][] = [];
   let row: string[] = [];
   let cell = '';
@@ -19,7 +21,7 @@ export function _impParseCSV(text: string): string[][] {
       } else quoted = false;
     } else if (character === '"') {
       quoted = true;
-    } else if (character === ',' || character === '\n') {
+    } else if (character === separator || character === '\n') {
       row.push(cell);
       cell = '';
       if (character === '\n') {
@@ -32,6 +34,16 @@ export function _impParseCSV(text: string): string[][] {
   }
   if (cell || row.length) rows.push([...row, cell]);
   return rows.filter((cells) => cells.some((text) => text.trim()));
+}
+
+/** Spreadsheets separate with what their country doesn't use in numbers. */
+function separatorOf(text: string): string {
+  const line = text
+    .trimStart()
+    .replace(/"[^"]*"/g, '')
+    .split('\n', 1)[0];
+  const count = (separator: string) => line.split(separator).length;
+  return [';', '\t'].reduce((best, one) => (count(one) > count(best) ? one : best), ',');
 }
 
 /**

@@ -73,7 +73,7 @@ export function addMins(time: string, minutes: number): string {
 
 /** The minutes of a duration such as '30 min', '1.5 hr' or 'Half day'; a bare number is hours. */
 export function durToMins(duration: string | undefined): number {
-  const text = (duration ?? '').toLowerCase();
+  const text = String(duration ?? '').toLowerCase();
   const number = parseFloat(text) || 0;
   if (text.includes('min')) return Math.round(number);
   if (text.includes('hr') || text.includes('hour')) return Math.round(number * 60);

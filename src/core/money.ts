@@ -6,12 +6,16 @@ import type { Doc } from './types';
 type Priced = Pick<Doc, 'items' | 'gst'>;
 
 /** Half a cent: amounts that differ by less are the same money. */
-const HALF_CENT = 0.005;
+export const HALF_CENT = 0.005;
 
 /** The sum of the lines before GST. Amounts stay unrounded until they are shown or stored. */
 export function docSubtotal(doc: Priced): number {
   let sum = 0;
-  for (const line of doc.items ?? []) sum += toNumber(line.qty) * toNumber(line.price);
+  // One record that arrived with something else there must not empty a whole list.
+  const lines = Array.isArray(doc.items) ? doc.items : [];
+  for (const line of lines) {
+    sum += toNumber(line?.qty) * toNumber(line?.price);
+  }
   return sum;
 }
 
@@ -42,20 +46,12 @@ export function _inPeriod(day: string, start: string, end: string): boolean {
   return start <= day && day <= end;
 }
 
-/**
- * The money that came in for a document in a period. Each payment counts on its own day. What was
- * paid beyond the payments (typed in the editor, or from before payments were listed) has no day
- * of its own and counts on the issue day.
- */
-export function receivedForDoc(doc: Doc, start: string, end: string): number {
-  let received = 0;
-  let listed = 0;
-  for (const payment of doc.payments ?? []) {
-    const amount = toNumber(payment.amount);
-    listed += amount;
-    if (_inPeriod(_localDay(payment.date), start, end)) received += amount;
-  }
-  const unlisted = toNumber(doc.amountPaid) - listed;
-  if (unlisted > HALF_CENT && _inPeriod(_docDay(doc), start, end)) received += unlisted;
-  return received;
+/** '$1234.50' as the money screens and reports write it: a minus sign stands behind the '$'. */
+export function inCents(amount: number): string {
+  return `$${toCents(amount).toFixed(2)}`;
+}
+
+/** '$1235' */
+export function inDollars(amount: number): string {
+  return `$${Math.round(toCents(amount))}`;
 }

@@ -1,14 +1,12 @@
-import { expect, test } from 'vitest';
-import { editedRecord, freshIds } from './records';
+import { expect, test, vi } from 'vitest';
+import { editedRecord, freshId, freshIds } from './records';
 
-test('new ids stay clear of every id that a record holds', () => {
-  const imported = freshIds('c_', 30, [], 1000).map((id) => ({ id }));
-  expect(imported.at(-1)?.id).toBe('c_1029');
-  expect(freshIds('c_', 2, imported, 1010)).toEqual(['c_1030', 'c_1031']);
-  expect(freshIds('c_', 2, [{ id: 'c_1003' }, { id: 'c_1005' }], 1002)).toEqual([
-    'c_1006',
-    'c_1007',
-  ]);
+test('a device makes no id twice, and two devices none alike in the same millisecond', () => {
+  vi.useFakeTimers({ now: 1000 });
+  const ids = [...freshIds('c_', 500), ...Array.from({ length: 500 }, () => freshId('c_'))];
+  expect(new Set(ids.map((id) => /^c_(\d+)_\w{4}$/.exec(id)?.[1])).size).toBe(1000);
+  expect(new Set(ids.map((id) => id.slice(-4))).size).toBeGreaterThan(900);
+  vi.useRealTimers();
 });
 
 test('a form saves what it changed and leaves the rest as it is stored by then', () => {

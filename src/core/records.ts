@@ -1,25 +1,29 @@
 import type { StoredRecord } from './types';
 
+const SUFFIXES = 36 ** 4;
+
+/** The last millisecond that an id was made of: this device never uses one twice. */
+let lastTime = 0;
+
 /**
- * New record ids: the prefix and consecutive milliseconds from now on, moved past every id that a
- * record of the list holds already, as after an import of more rows than milliseconds have passed.
+ * New record ids: the prefix, a millisecond and a random ending, since two devices may make a record
+ * in the same millisecond.
  */
 export function freshIds(
   prefix: string,
   count: number,
-  records: readonly StoredRecord[],
-  now = Date.now(),
+  _records?: readonly StoredRecord[],
 ): string[] {
-  const taken = new Set(records.map((record) => record.id));
-  let first = now;
-  for (let next = first; next < first + count; next++) {
-    if (taken.has(`${prefix}${next}`)) first = next + 1;
-  }
-  return Array.from({ length: count }, (_, place) => `${prefix}${first + place}`);
+  const first = Math.max(Date.now(), lastTime + 1);
+  lastTime = first + count - 1;
+  return Array.from({ length: count }, (_, place) => {
+    const ending = Math.floor(Math.random() * SUFFIXES).toString(36);
+    return `${prefix}${first + place}_${ending.padStart(4, '0')}`;
+  });
 }
 
-export function freshId(prefix: string, records: readonly StoredRecord[]): string {
-  return freshIds(prefix, 1, records)[0];
+export function freshId(prefix: string, _records?: readonly StoredRecord[]): string {
+  return freshIds(prefix, 1)[0];
 }
 
 /** The list with the record in the place of the one that has its id, else at the end. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { toCents } from './numbers';
-import { auContactNumber, contactPersonName, esc, fmtMoney } from './text';
+import { auContactNumber, contactPersonName, fmtMoney } from './text';
 
 test.each([
   [1234567, '1,234,567.00'],
@@ -23,13 +23,6 @@ test('half a cent rounds up however the number is stored, as shown and as kept',
     expect(toCents(amount)).toBe(cents);
     expect(fmtMoney(amount)).toBe(cents.toFixed(2));
   }
-});
-
-test('text can stand in markup and in quoted attributes', () => {
-  expect(esc(`<a title="x">Tom & Jo's &amp;`)).toBe(
-    `&lt;a title=&quot;x&quot;&gt;Tom &amp; Jo's &amp;amp;`,
-  );
-  expect(esc(0)).toBe('');
 });
 
 test.each([

@@ -19,16 +19,6 @@ export function fmtPrice(price: unknown): string {
   return PRICE.format(toNumber(price));
 }
 
-/** For markup written as text (e-mails, print): templates escape by themselves. */
-export function esc(value: unknown): string {
-  if (!value) return '';
-  return String(value)
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replaceAll('"', '&quot;');
-}
-
 /** What was typed without its minus signs; a half-typed number such as '12.' stays as it is. */
 export function posNum(value: string | null | undefined): string {
   return (value ?? '').replaceAll('-', '');
@@ -36,7 +26,9 @@ export function posNum(value: string | null | undefined): string {
 
 /** The part of an address before its first comma: where to go, without suburb and postcode. */
 export function streetOf(address: string | undefined): string {
-  return (address ?? '').split(',', 1)[0].trim();
+  return String(address ?? '')
+    .split(',', 1)[0]
+    .trim();
 }
 
 /** An Australian phone number inside free text, however it is spaced. */

@@ -3,82 +3,97 @@
  * carry fields that this version doesn't know: whoever edits one copies it whole.
  */
 
+/**
+ * A record as a form works on it. What stands in the lists is read-only: a change goes through
+ * `#data/records`.
+ */
+export type Draft<T> = T extends readonly (infer Entry)[]
+  ? Draft<Entry>[]
+  : T extends object
+    ? { -readonly [Field in keyof T]: Draft<T[Field]> }
+    : T;
+
 /** A number, or the text that somebody typed where a number belongs. Read it with `toNumber`. */
 export type Amount = number | string;
 
 export interface ChangeLogEntry {
-  t: number;
-  by: string;
-  a: string;
-  f?: string;
-  o?: string;
-  n?: string;
-  w?: string;
+  readonly t: number;
+  readonly by: string;
+  readonly a: string;
+  readonly f?: string;
+  readonly o?: string;
+  readonly n?: string;
+  readonly w?: string;
 }
 
 export interface StoredRecord {
-  id: string;
+  readonly id: string;
   /** When the record last changed, in milliseconds. */
-  _u?: number;
+  readonly _u?: number;
   /** User id of whoever changed it last. */
-  _by?: string;
+  readonly _by?: string;
+  /** The times of what changed lately, by path; `#core/record-versions` says how. */
+  readonly _when?: Readonly<Record<string, number>>;
   /** When somebody last gave it another status after it was paid, in milliseconds. */
-  _unpaid?: number;
-  _log?: ChangeLogEntry[];
+  readonly _unpaid?: number;
+  readonly _log?: readonly ChangeLogEntry[];
 }
 
 export interface Customer extends StoredRecord {
-  name: string;
-  type?: string;
-  phone?: string;
-  email?: string;
-  address?: string;
-  custTaxNo?: string;
-  notes?: string;
+  readonly name: string;
+  readonly type?: string;
+  readonly phone?: string;
+  readonly email?: string;
+  readonly address?: string;
+  readonly custTaxNo?: string;
+  readonly notes?: string;
 }
 
 export interface Subbie extends StoredRecord {
-  name: string;
-  abn?: string;
-  phone?: string;
-  address?: string;
-  note?: string;
+  readonly name: string;
+  readonly abn?: string;
+  readonly phone?: string;
+  readonly address?: string;
+  readonly note?: string;
 }
 
 export type LineUnit = 'item' | 'hr' | 'day' | 'm2';
 
 export interface LineItem {
-  desc: string;
-  qty: Amount;
-  price: Amount;
-  unit?: LineUnit | string;
+  /** Tells the line from others wherever it's changed; older ones have none. */
+  readonly id?: string;
+  readonly desc: string;
+  readonly qty: Amount;
+  readonly price: Amount;
+  readonly unit?: LineUnit | string;
   /** Set on a line that came from a crew phone: the tag that makes its event idempotent. */
-  _crew?: string;
+  readonly _crew?: string;
   /** Id of the crew member who added the line. */
-  _by?: string;
+  readonly _by?: string;
   /** Id of the expense whose billed-on amount the line carries. */
-  fromExpense?: string;
+  readonly fromExpense?: string;
 }
 
 export type PhotoLabel = 'before' | 'after' | 'general' | 'site';
 
 export interface Photo {
-  id: string;
-  label: PhotoLabel;
+  readonly id: string;
+  readonly label: PhotoLabel;
   /** The bytes still wait in the device's photo queue. */
-  pending?: boolean;
-  url?: string;
-  publicId?: string;
+  readonly pending?: boolean;
+  readonly url?: string;
+  readonly publicId?: string;
   /** Older entries hold the image itself as a data address. */
-  data?: string;
+  readonly data?: string;
   /** Id of the crew member who took the photo. */
-  _by?: string;
+  readonly _by?: string;
 }
 
 export interface Payment {
-  amount: Amount;
-  date: string;
-  method?: string;
+  readonly id?: string;
+  readonly amount: Amount;
+  readonly date: string;
+  readonly method?: string;
 }
 
 export type DocType = 'quote' | 'invoice';
@@ -86,59 +101,67 @@ export type DocType = 'quote' | 'invoice';
 export type DocStatus = 'draft' | 'sent' | 'approved' | 'paid' | 'cancelled' | 'void';
 
 export interface Doc extends StoredRecord {
-  number: string;
-  type: DocType;
-  status?: DocStatus;
-  date?: string;
-  dueDate?: string;
-  customerId?: string | null;
-  customerName?: string;
-  phone?: string;
-  custEmail?: string;
-  ccEmail?: string;
-  siteAddress?: string;
-  siteContact?: string;
-  description?: string;
-  items?: LineItem[];
+  readonly number: string;
+  readonly type: DocType;
+  readonly status?: DocStatus;
+  readonly date?: string;
+  readonly dueDate?: string;
+  readonly customerId?: string | null;
+  readonly customerName?: string;
+  readonly phone?: string;
+  readonly custEmail?: string;
+  /** Somebody chose that address for this document: it doesn't follow the saved customer. */
+  readonly custEmailTyped?: boolean;
+  readonly ccEmail?: string;
+  readonly siteAddress?: string;
+  readonly siteContact?: string;
+  readonly description?: string;
+  readonly items?: readonly LineItem[];
   /** '10' adds 10% GST; anything else adds none. */
-  gst?: string;
-  bundle?: boolean;
-  scope?: string;
-  notes?: string;
-  amountPaid?: Amount;
-  payments?: Payment[];
-  depositRequired?: boolean;
-  depositAmount?: number;
-  photos?: Photo[];
-  sourceEmail?: string;
-  jobId?: string | null;
-  invoicedId?: string;
-  visitDate?: string;
-  visitTime?: string;
-  visitDuration?: string;
-  visitNotes?: string;
-  approvalToken?: string;
-  payToken?: string;
-  createdAt?: string;
-  createdBy?: string;
-  sentAt?: string;
-  sentBy?: string;
-  approvedAt?: string;
-  approvedBy?: string;
-  approvedExternal?: boolean;
-  approvedByPM?: boolean;
-  paidAt?: string | null;
-  paidBy?: string | null;
-  lat?: number;
-  lng?: number;
-  geoKey?: string;
-  googlePlaceId?: string;
-  googleGeoKey?: string;
-  xeroInvoiceId?: string;
-  xeroNumber?: string;
-  xeroSyncedAt?: string;
-  xeroError?: string;
-  xeroErrorAt?: string;
+  readonly gst?: string;
+  readonly bundle?: boolean;
+  readonly scope?: string;
+  readonly notes?: string;
+  readonly amountPaid?: Amount;
+  readonly payments?: readonly Payment[];
+  readonly depositRequired?: boolean;
+  readonly depositAmount?: number;
+  readonly photos?: readonly Photo[];
+  readonly sourceEmail?: string;
+  readonly jobId?: string | null;
+  readonly invoicedId?: string;
+  /** On an invoice: the quotes whose work it bills. */
+  readonly quoteIds?: readonly string[];
+  /** On an invoice: it bills what its job itself holds, too. */
+  readonly billsJob?: boolean;
+  readonly visitDate?: string;
+  readonly visitTime?: string;
+  readonly visitDuration?: string;
+  readonly visitNotes?: string;
+  readonly approvalToken?: string;
+  readonly payToken?: string;
+  readonly createdAt?: string;
+  readonly createdBy?: string;
+  readonly sentAt?: string;
+  readonly sentBy?: string;
+  readonly approvedAt?: string;
+  readonly approvedBy?: string;
+  readonly approvedExternal?: boolean;
+  /** The price that the customer approved on the web. */
+  readonly approvedTotal?: number;
+  readonly approvedByPM?: boolean;
+  readonly paidAt?: string | null;
+  readonly paidBy?: string | null;
+  readonly lat?: number;
+  readonly lng?: number;
+  readonly geoKey?: string;
+  readonly googlePlaceId?: string;
+  readonly googleGeoKey?: string;
+  readonly xeroInvoiceId?: string;
+  readonly xeroNumber?: string;
+  readonly xeroSyncedAt?: string;
+  readonly xeroError?: string;
+  readonly xeroErrorAt?: string;
 }
 
 export type JobStatus =
@@ -154,174 +177,294 @@ export type JobStatus =
 export type SeriesFrequency = 'weekday' | '7' | '14' | '21' | '28' | 'monthly';
 
 export interface Job extends StoredRecord {
-  status?: JobStatus;
+  readonly status?: JobStatus;
   /** First day of the work. */
-  date?: string;
+  readonly date?: string;
   /** Last day of multi-day work; missing on ongoing work that is still open-ended. */
-  dateTo?: string | null;
+  readonly dateTo?: string | null;
   /** Missing on work orders that nobody has given a time yet. */
-  time?: string;
+  readonly time?: string;
   /** A label such as '1.5 hr' or 'Half day'; read it with `durToMins`. */
-  duration?: string;
-  ongoing?: boolean;
-  multiDay?: boolean;
-  customerId?: string | null;
+  readonly duration?: string;
+  readonly ongoing?: boolean;
+  readonly multiDay?: boolean;
+  readonly customerId?: string | null;
   /** The name as it was typed; null when the saved customer's counts. */
-  customerName?: string | null;
-  custEmail?: string;
-  phone?: string;
-  address?: string;
-  siteContact?: string;
+  readonly customerName?: string | null;
+  readonly custEmail?: string;
+  readonly phone?: string;
+  readonly address?: string;
+  readonly siteContact?: string;
   /** Short description of the work. */
-  type?: string;
-  notes?: string;
-  price?: Amount;
+  readonly type?: string;
+  readonly notes?: string;
+  readonly price?: Amount;
   /** When it was first completed, as a UTC timestamp. */
-  doneAt?: string;
+  readonly doneAt?: string;
   /** Extra work that is billed on top of the price. */
-  lineItems?: LineItem[];
-  photos?: Photo[];
+  readonly lineItems?: readonly LineItem[];
+  readonly photos?: readonly Photo[];
   /** The text of the e-mail that the job was made from. */
-  sourceEmail?: string;
+  readonly sourceEmail?: string;
   /** Id of the crew member who does the job; empty for the owner. */
-  assignedTo?: string;
+  readonly assignedTo?: string;
 
   /** Shared by all jobs of a recurring series. */
-  seriesId?: string;
-  seriesFreq?: SeriesFrequency;
+  readonly seriesId?: string;
+  readonly seriesFreq?: SeriesFrequency;
   /** Day of the first job of the series. */
-  seriesStart?: string;
-  seriesHidden?: boolean;
+  readonly seriesStart?: string;
+  readonly seriesHidden?: boolean;
   /** This job has had its successor: a series moves on once per job. */
-  seriesAdvanced?: boolean;
+  readonly seriesAdvanced?: boolean;
   /** Later jobs of the series go to the same crew member. */
-  seriesAssignAll?: boolean;
+  readonly seriesAssignAll?: boolean;
 
   /** The property manager's repair that the job reports its status to, and the work order's head. */
-  railRepairId?: string;
-  railWorkOrderNo?: string;
-  railAgency?: string;
-  railLoggedBy?: string;
+  readonly railRepairId?: string;
+  readonly railWorkOrderNo?: string;
+  readonly railAgency?: string;
+  readonly railLoggedBy?: string;
   /** Delivery receipt of the last send to the crew member's phone. */
-  railSentSeq?: number | null;
-  railSentAt?: number;
-  railSentConn?: string;
+  readonly railSentSeq?: number | null;
+  readonly railSentAt?: number;
+  readonly railSentConn?: string;
 
-  lat?: number;
-  lng?: number;
+  readonly lat?: number;
+  readonly lng?: number;
   /** The address that the coordinates belong to. */
-  geoKey?: string;
-  googlePlaceId?: string;
-  googleGeoKey?: string;
+  readonly geoKey?: string;
+  readonly googlePlaceId?: string;
+  readonly googleGeoKey?: string;
 }
 
 export interface SavedItem extends StoredRecord {
-  desc?: string;
-  price?: Amount;
-  unit?: string;
-  qty?: Amount;
+  readonly desc?: string;
+  readonly price?: Amount;
+  readonly unit?: string;
+  readonly qty?: Amount;
 }
 
 /** An e-mail to a customer. A document isn't kept with it: its PDF and its text are built again. */
 export interface SentLogEntry extends StoredRecord {
   /** Id of the document; of a plain message 'msg_' and its time. */
-  docId: string;
-  docNumber: string;
-  docType: DocType | 'message' | '';
-  jobId: string;
+  readonly docId: string;
+  readonly docNumber: string;
+  readonly docType: DocType | 'message' | '';
+  readonly jobId: string;
   /** The customer's name. */
-  cust: string;
-  to: string;
-  subject: string;
+  readonly cust: string;
+  readonly to: string;
+  readonly subject: string;
   /** `failed` when the e-mail had to be handed over to another app. */
-  status: 'sent' | 'failed';
-  at: string;
+  readonly status: 'sent' | 'failed';
+  readonly at: string;
   /** The text of a plain message. */
-  body: string;
+  readonly body: string;
 }
 
 export interface InboxLead extends StoredRecord {
-  status?: string;
+  readonly status?: string;
 }
 
 export interface Expense extends StoredRecord {
-  category?: string;
-  paidTo?: string;
-  amount?: Amount;
-  subTaxNo?: string;
-  subAddr?: string;
-  date?: string;
-  note?: string;
-  receiptUrl?: string | null;
+  readonly category?: string;
+  readonly paidTo?: string;
+  readonly amount?: Amount;
+  /** '10': the amount holds 10% GST; anything else holds none. */
+  readonly gst?: string;
+  readonly subTaxNo?: string;
+  readonly subAddr?: string;
+  readonly date?: string;
+  readonly note?: string;
+  readonly receiptUrl?: string | null;
   /** Id of the receipt in the photo queue until it is uploaded. */
-  receiptPending?: string | null;
+  readonly receiptPending?: string | null;
+  /** The job or document whose customer pays for it; `at` is the day on which that was decided. */
+  readonly billedTo?: {
+    readonly kind: 'job' | 'doc';
+    readonly id: string;
+    readonly markupPct?: Amount;
+    readonly at?: string;
+  };
+  /** It comes again: yearly ones are only marked, the others are entries of a series. */
+  readonly recurring?: boolean;
+  readonly recurFreq?: 'monthly' | 'quarterly' | 'yearly';
+  readonly seriesId?: string;
+  /** The day from which the days of the series are counted. */
+  readonly seriesStart?: string;
+  /** The day on which the series had it due; missing means its date, which can be corrected. */
+  readonly seriesDay?: string;
+  /** Id of the crew member who paid. */
+  readonly _crewBy?: string;
+  /** Nobody has looked at it since it came from the crew member's phone. */
+  readonly _crewNew?: boolean;
 }
 
 export interface Trip extends StoredRecord {
-  date?: string;
-  status?: string;
+  readonly date?: string;
+  readonly status?: string;
   /** Set on a trip that was planned ahead: `booked` until it has been driven. */
-  scheduled?: boolean;
-  time?: string;
-  duration?: string;
+  readonly scheduled?: boolean;
+  readonly time?: string;
+  readonly duration?: string;
   /** Short labels; the whole addresses stand beside them. */
-  from?: string;
-  fromFull?: string;
-  to?: string;
-  toFull?: string;
-  purpose?: string;
-  km?: number;
-  tripType?: 'work' | 'personal';
-  /** Logged from a job, a site visit or a planned trip, not typed in. */
-  cardLogged?: boolean;
-  seriesId?: string;
+  readonly from?: string;
+  readonly fromFull?: string;
+  readonly to?: string;
+  readonly toFull?: string;
+  readonly purpose?: string;
+  /** One way, on the road; 0 while it isn't known and on trips that are still booked. */
+  readonly km?: number;
+  readonly isReturn?: boolean;
+  /** What the logbook counts: both ways of a return trip. */
+  readonly totalKm?: number;
+  readonly tripType?: 'work' | 'personal';
+  /** Missing on trips from before there were vehicles: read it with `_kmVehId`. */
+  readonly vehicleId?: string;
+  /** The job, or the quote with the site visit, that was driven to. */
+  readonly jobId?: string;
+  readonly docId?: string;
+  /** Logged from a job, a site visit or a planned trip, not typed in: a link of the day's chain. */
+  readonly cardLogged?: boolean;
+  /** Logged because the job was marked done. */
+  readonly autoLogged?: boolean;
+  /** The drive home at the end of the day. */
+  readonly homeReturn?: boolean;
+  /** Nobody knows the distance yet, and why not: the code of the route function. */
+  readonly needsKm?: boolean;
+  readonly kmFailure?: string;
+  /** Where the distance comes from when nobody typed it. */
+  readonly kmMethod?: 'google_routes' | 'odometer';
+  readonly kmCalculatedAt?: string;
+  readonly odoStart?: number | null;
+  readonly odoEnd?: number | null;
+  /** The app worked the value out and works it out again when the day changes. */
+  readonly odoStartFound?: boolean;
+  readonly odoEndFound?: boolean;
+  /** The odometer runs backwards on this trip. */
+  readonly odoWarn?: boolean;
+  /** When it was logged, in milliseconds: the order of trips without a time of day. */
+  readonly loggedAt?: number;
+  /** Id of the crew member whose phone reported it. */
+  readonly crewId?: string;
+  readonly seriesId?: string;
+  readonly seriesFreq?: SeriesFrequency;
+  readonly seriesStart?: string;
+  /** The next trip of the series has been booked. */
+  readonly seriesAdvanced?: boolean;
+}
+
+/** A vehicle's odometer on one day, in km. */
+export interface OdometerReading extends StoredRecord {
+  readonly vid?: string;
+  readonly date?: string;
+  /** When the day's driving began. */
+  readonly start?: number;
+  readonly end?: number;
+  /** Nobody read the start: it was worked out from the end and the day's trips. */
+  readonly startFound?: boolean;
 }
 
 export interface Todo extends StoredRecord {
-  text?: string;
-  done?: boolean;
+  readonly text?: string;
+  /** Day and time of the reminder; one with a day and no time never rings. */
+  readonly date?: string;
+  readonly time?: string;
+  /** Id of the job, or of the quote with the site visit, that it belongs to. */
+  readonly jobId?: string;
+  readonly done?: boolean;
+  /** When it was made, and when it was last ticked off, in milliseconds. */
+  readonly ts?: number;
+  readonly doneAt?: number | null;
 }
 
 export interface Vehicle extends StoredRecord {
-  nickname?: string;
-  year?: string;
-  make?: string;
-  model?: string;
-  rego?: string;
+  readonly nickname?: string;
+  readonly year?: string;
+  readonly make?: string;
+  readonly model?: string;
+  readonly rego?: string;
 }
 
+/** A place that the app has located. `src/features/places` keeps it. */
 export interface SavedAddress extends StoredRecord {
-  name?: string;
-  address?: string;
-  lat?: number;
-  lng?: number;
+  /** The address as `_saNorm` writes it. */
+  readonly key?: string;
+  readonly label?: string;
+  readonly address?: string;
+  /** The user's own name for the place. */
+  readonly nick?: string;
+  readonly lat?: number;
+  readonly lng?: number;
+  readonly uses?: number;
+  /** Times are in milliseconds. */
+  readonly lastUsed?: number;
+  /** Other texts that name this place. */
+  readonly aliases?: readonly string[];
+  /** What the geocoder said about the place, once it was sure enough. */
+  readonly canonicalAddress?: string;
+  readonly formattedAddress?: string;
+  readonly googlePlaceId?: string;
+  readonly placeId?: string;
+  readonly suburb?: string;
+  readonly postcode?: string;
+  readonly state?: string;
+  readonly country?: string;
+  readonly source?: string;
+  readonly verified?: boolean;
+  readonly verifiedAt?: number;
+  /** From 0 to 1. */
+  readonly confidence?: number;
+  /** Doubtful: it answers for no address until it is verified. */
+  readonly quarantined?: boolean;
+  readonly quarantineReason?: 'low_confidence' | 'conflicting_location' | 'not_verified';
+  readonly checkedAt?: number;
+  readonly legacy?: boolean;
 }
 
+/** One session of work on a job. Its length is worked out whenever it is shown. */
 export interface TimeEntry extends StoredRecord {
-  jobId?: string;
-  start?: number;
-  end?: number;
+  readonly jobId?: string;
+  /** UTC timestamps; without an end it is running. */
+  readonly start?: string;
+  readonly end?: string | null;
+  /** Id of the crew member whose phone recorded it; empty for the business's own. */
+  readonly who?: string;
+  readonly note?: string;
 }
 
 export interface CrewMember extends StoredRecord {
-  name?: string;
+  readonly name?: string;
   /** The link to the member's phone. */
-  connectionId?: string;
+  readonly connectionId?: string;
+  /** Where the member's day starts. */
+  readonly homeLat?: number;
+  readonly homeLng?: number;
   /** Set when the member has left the crew. */
-  removedAt?: string | number | null;
+  readonly removedAt?: string | number | null;
 }
 
 export interface StoppedSeries extends StoredRecord {}
 
+/** The settings that are saved together, so that two people who change others don't meet. */
+export interface SettingsGroup extends StoredRecord {
+  readonly [field: string]: unknown;
+}
+
+export interface RailConnection extends StoredRecord {}
+
+export interface RailInvite extends StoredRecord {}
+
 export interface Coordinates {
-  lat: number;
-  lng: number;
+  readonly lat: number;
+  readonly lng: number;
 }
 
 export interface Licence {
-  authority: string;
-  label?: string;
-  number: string;
+  readonly authority: string;
+  readonly label?: string;
+  readonly number: string;
 }
 
 export interface NotifyPreferences {

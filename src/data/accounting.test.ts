@@ -3,7 +3,7 @@ import { docGstTotal, docTotal } from '#core/money';
 import type { Doc } from '#core/types';
 import { docInFY, periodGst, periodSales, receivedInPeriod } from './accounting';
 import { BIZ, resetBusiness } from './business';
-import { lists } from './lists';
+import { hold } from './lists';
 
 type Period = [start: string, end: string];
 const LAST_YEAR: Period = ['2025-07-01', '2026-06-30'];
@@ -81,11 +81,11 @@ test('a document without a total or a date breaks nothing', () => {
 
 test('money received leaves out quotes and cancelled invoices, whatever the method', () => {
   const payments = [{ amount: 100, date: '2026-07-05T02:00:00Z' }];
-  lists.docs = [
+  hold('docs', [
     invoice({ payments }),
     invoice({ payments, status: 'cancelled' }),
     invoice({ payments, type: 'quote' }),
-  ];
+  ]);
   BIZ.accountingMethod = 'accruals';
   expect(receivedInPeriod(...THIS_YEAR)).toBe(100);
 });

@@ -3,8 +3,6 @@ import { efFetch, sbFetch, sbRefreshToken, sessionHooks, storeSession } from './
 import { AUTH_KEY, SB_SESSION, type Session, setSession } from './session';
 import { readText } from './storage';
 
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
-
 const EXPIRED = { code: 'PGRST303', message: 'JWT expired' };
 
 function session(name: string): Session {

@@ -1,3 +1,4 @@
+import { guarded } from '#core/guard';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
 import { AUTH_KEY, rememberRole, SB_SESSION, sbUser, type Session, setSession } from './session';
@@ -7,6 +8,8 @@ import { removeKey, writeText } from './storage';
 export const sessionHooks = {
   /** The session has ended: show the sign-in screen. */
   ended: (): void => {},
+  /** The session has been renewed: what the person may do can be different now. */
+  renewed: (): void => {},
 };
 
 /** Opening the app waits for the refresh, so a weak signal must not hold it for longer. */
@@ -107,6 +110,7 @@ async function refresh(session: Session): Promise<boolean> {
   if (SB_SESSION !== session) return false;
   if (reply?.access_token) {
     storeSession({ ...reply, access_token: reply.access_token });
+    guarded('renewed session', sessionHooks.renewed);
     return true;
   }
   const reason = reply?.error ?? reply?.error_description ?? reply?.msg ?? reply?.code;

@@ -1,11 +1,11 @@
 import { toCents } from '#core/numbers';
-import type { ChangeLogEntry, LineItem } from '#core/types';
+import type { ChangeLogEntry, Draft, LineItem } from '#core/types';
 import { sbUser } from './session';
 
-/** The history that a record carries with it. Whoever logs also saves the record. */
+/** The history that a record carries with it. Whoever logs also saves the record, a copy. */
 
 interface Logged {
-  _log?: ChangeLogEntry[];
+  readonly _log?: readonly ChangeLogEntry[];
 }
 
 /** What one call adds: the time and the person are the same for all its entries. */
@@ -67,7 +67,7 @@ function append<T extends Logged>(record: T, changes: readonly Change[], who?: s
   if (!record || !changes.length) return record;
   const author = { t: Date.now(), by: sbUser() ?? '', ...(who && { w: String(who) }) };
   const entries = changes.map((change) => ({ ...author, ...change }));
-  record._log = [...(record._log ?? []), ...entries].slice(-LOG_MAX);
+  (record as Draft<Logged>)._log = [...(record._log ?? []), ...entries].slice(-LOG_MAX);
   return record;
 }
 

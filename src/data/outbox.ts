@@ -1,18 +1,19 @@
 import type { StoredRecord } from '#core/types';
-import { readText, removeKey, writeText } from './storage';
-import { storedRecords, timeOfDelete } from './store';
+import { heldList } from './held-lists';
+import { ownerTag } from './session';
+import { readRows, readText, removeKey, removeRow, writeRow } from './storage';
 
 /**
- * The changes that wait to go up, one list an owner. It holds references, never copies, so that an
- * upload always sends the latest saved version, and nothing leaves it before it has arrived.
+ * The changes that wait to go up. An entry refers to its record and never copies it, so that an
+ * upload always sends the latest version, and nothing leaves before it has arrived.
  */
 
 export interface OutboxEntry {
-  type: string;
-  recordId: string;
-  op: 'upsert' | 'delete';
-  /** When it was queued, in milliseconds; tells an entry from a later one for the same record. */
-  ts: number;
+  readonly type: string;
+  readonly recordId: string;
+  readonly op: 'upsert' | 'delete';
+  /** When it was queued, in milliseconds: of a delete also the time that it counts from. */
+  readonly ts: number;
 }
 
 /** One row of the backend's records table, as it goes up. */
@@ -25,72 +26,97 @@ export interface RecordRow {
   updated_at: string;
 }
 
-function outboxKey(owner: string): string {
-  return `quorvel_outbox_${owner}`;
-}
+const GROUP = 'quorvel_outbox';
 
-export function _outbox(owner: string): OutboxEntry[] {
-  try {
-    const stored: unknown = JSON.parse(readText(outboxKey(owner)) ?? '[]');
-    return Array.isArray(stored) ? stored : [];
-  } catch {
-    return [];
+/** By owner, and then by the record that they are about. */
+const outboxes = new Map<string, Map<string, OutboxEntry>>();
+
+/** Takes in what the device holds. */
+export async function readOutbox(): Promise<void> {
+  outboxes.clear();
+  const rows = await readRows(GROUP);
+  const stored = rows.map(([, text]) => JSON.parse(text) as OutboxEntry & { owner: string });
+  for (const { owner, ...entry } of stored.sort((a, b) => a.ts - b.ts)) {
+    outboxOf(owner).set(nameOf(entry), entry);
   }
 }
 
-function _saveOutbox(owner: string, entries: readonly OutboxEntry[]): void {
-  if (entries.length) writeText(outboxKey(owner), JSON.stringify(entries));
-  else removeKey(outboxKey(owner));
+/** What waits for an owner, oldest first. */
+export function _outbox(owner: string): OutboxEntry[] {
+  return [...outboxOf(owner).values()];
 }
 
-export function forgetOutbox(owner: string): void {
-  removeKey(outboxKey(owner));
-}
-
-/** Queues one operation for each id; the last one queued for a record wins. */
-export function _enqueue(
-  owner: string,
-  type: string,
-  ids: readonly string[],
-  op: OutboxEntry['op'],
-): void {
-  const queued = new Set(ids);
-  const before = _outbox(owner);
-  // Two saves within one millisecond must not share a stamp: the upload of the first would
-  // clear the entry of the second.
-  const time = op === 'delete' ? timeOfDelete(ids) : Date.now();
-  const ts = Math.max(time, (before.at(-1)?.ts ?? 0) + 1);
-  _saveOutbox(owner, [
-    ...before.filter((entry) => entry.type !== type || !queued.has(entry.recordId)),
-    ...Array.from(queued, (recordId) => ({ type, recordId, op, ts })),
-  ]);
+/** Queues an operation; the last one queued for a record wins. */
+export function _enqueue(owner: string, entry: OutboxEntry): void {
+  const outbox = outboxOf(owner);
+  const name = nameOf(entry);
+  outbox.delete(name);
+  outbox.set(name, entry);
+  writeRow(GROUP, `${owner} ${name}`, () => JSON.stringify({ owner, ...entry }));
 }
 
 /** Takes out exactly the entries that went up; what was queued again meanwhile stays. */
 export function clearSent(owner: string, sent: readonly OutboxEntry[]): void {
-  const identity = (entry: OutboxEntry) => `${entry.ts} ${entry.type} ${entry.recordId}`;
-  const gone = new Set(sent.map(identity));
-  _saveOutbox(
-    owner,
-    _outbox(owner).filter((entry) => !gone.has(identity(entry))),
-  );
+  const outbox = outboxOf(owner);
+  for (const entry of sent) {
+    const name = nameOf(entry);
+    if (outbox.get(name) !== entry) continue;
+    outbox.delete(name);
+    removeRow(GROUP, `${owner} ${name}`);
+  }
+}
+
+export function forgetOutbox(owner: string): void {
+  clearSent(owner, _outbox(owner));
+}
+
+/** How many changes of an owner would be lost with this device's data. */
+export function unsentCount(owner: string): number {
+  return outboxOf(owner).size + (owner === ownerTag() ? railEventsWaiting() : 0);
+}
+
+/** What waits for the other side of a rail connection, as the rail keeps it. */
+function railEventsWaiting(): number {
+  try {
+    const stored: unknown = JSON.parse(readText('vlm_rail_outbox') ?? '[]');
+    return Array.isArray(stored) ? stored.length : 0;
+  } catch {
+    return 0;
+  }
 }
 
 /** The rows that entries stand for; an upsert whose record is no longer stored gives none. */
 export function rowsFor(owner: string, entries: readonly OutboxEntry[]): RecordRow[] {
   const updated_at = new Date().toISOString();
-  const stored = new Map<string, Map<string, StoredRecord>>();
-  for (const type of new Set(entries.map((entry) => entry.type))) {
-    const upserts = entries.filter((entry) => entry.type === type && entry.op === 'upsert');
-    const ids = upserts.map((entry) => entry.recordId);
-    stored.set(type, storedRecords(`vlm_${type}`, ids));
-  }
   return entries.flatMap(({ type, recordId, op, ts }): RecordRow[] => {
     const row = { user_id: owner, type, record_id: recordId, updated_at };
     if (op === 'delete') {
       return [{ ...row, payload: { id: recordId, deleted: true, _u: ts }, deleted: true }];
     }
-    const payload = stored.get(type)?.get(recordId);
+    const payload: StoredRecord | undefined = heldList(`vlm_${type}`).find(recordId);
     return payload ? [{ ...row, payload, deleted: false }] : [];
   });
+}
+
+function outboxOf(owner: string): Map<string, OutboxEntry> {
+  let outbox = outboxes.get(owner);
+  if (!outbox) outboxes.set(owner, (outbox = new Map()));
+  const older = readText(`${GROUP}_${owner}`);
+  if (older !== null) takeOver(owner, older);
+  return outbox;
+}
+
+/** Older versions kept all entries of an owner in one text. */
+function takeOver(owner: string, text: string): void {
+  removeKey(`${GROUP}_${owner}`);
+  try {
+    const stored: unknown = JSON.parse(text);
+    if (Array.isArray(stored)) for (const entry of stored) _enqueue(owner, entry as OutboxEntry);
+  } catch {
+    // Unreadable text stands for no changes.
+  }
+}
+
+function nameOf({ type, recordId }: OutboxEntry): string {
+  return `${type} ${recordId}`;
 }

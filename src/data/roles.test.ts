@@ -11,7 +11,6 @@ import { removeKey, storedKeys, writeText } from './storage';
 
 const platform = vi.hoisted(() => ({ IS_WEB_APP: false }));
 vi.mock('#platform/browser-adapter', () => platform);
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
 
 const OWNER = '11111111-1111-4111-8111-111111111111';
 

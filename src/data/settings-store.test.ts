@@ -5,17 +5,15 @@ import {
   _settingsFlat,
   loadSettings,
   setSetting,
-  settingsAfterPull,
   settingsHooks,
 } from './settings-store';
+import { forgetLists } from './held-lists';
+import { hold, lists } from './lists';
 import { readText, removeKey, storedKeys, writeText } from './storage';
 import { K } from './store';
-import { sbSync } from './sync';
+import { queueChanges } from './uploads';
 
-vi.mock('./sync', async (original) => ({
-  ...(await original<typeof import('./sync')>()),
-  sbSync: vi.fn(),
-}));
+vi.mock('./uploads', () => ({ queueChanges: vi.fn() }));
 
 /** What a device holds that last ran a version with a single settings object. */
 const OLDER = {
@@ -32,10 +30,10 @@ const OLDER = {
 };
 
 beforeEach(() => {
-  settingsAfterPull(true);
+  forgetLists('vlm_');
   for (const key of storedKeys()) removeKey(key);
   resetBusiness();
-  vi.mocked(sbSync).mockClear();
+  vi.mocked(queueChanges).mockClear();
 });
 
 function group(id: string) {
@@ -58,7 +56,7 @@ test('a change goes into its own group and leaves the others as they were', () =
 
 test('coach marks and what belongs to the record itself are no settings', () => {
   setSetting({ coachSeen: { week: 1 }, id: 'biz', _by: 'somebody' });
-  expect(readText(K.settings)).toBeNull();
+  expect(lists.settings).toEqual([]);
 });
 
 test('stored values reach the business by their own rules', () => {
@@ -70,9 +68,8 @@ test('stored values reach the business by their own rules', () => {
     { id: 'defaults', defaultPaymentDays: 'abc' },
     { id: 'notify', notify: { on: false } },
     { id: 'ops', kmEnabled: false, homeAddr: '1 Long St', homeCoords: { lat: -27, lng: 153 } },
-    null,
   ];
-  writeText(K.settings, JSON.stringify(pulled));
+  hold('settings', pulled);
   loadSettings();
   expect(BIZ).toMatchObject({
     name: 'Jo',
@@ -116,19 +113,13 @@ test('what only the older object holds still counts, until a group says otherwis
   expect(_settingsFlat()).toMatchObject({ name: 'Jo’s Plumbing', phone: '0400 000 000', bank: '' });
 });
 
-test('migrated groups go up once, and only when no other device was first', () => {
-  const migrate = () => {
-    writeText(K.settings, JSON.stringify(OLDER));
-    loadSettings();
-    expect(sbSync).not.toHaveBeenCalled();
-  };
-  migrate();
-  settingsAfterPull(true);
-  settingsAfterPull(false);
-  expect(sbSync).not.toHaveBeenCalled();
-
-  migrate();
-  settingsAfterPull(false);
-  settingsAfterPull(false);
-  expect(vi.mocked(sbSync).mock.calls).toEqual([[K.settings, _settingsArr()]]);
+test('migrated groups go up once, as versions that lose against every real one', () => {
+  writeText(K.settings, JSON.stringify(OLDER));
+  loadSettings();
+  loadSettings();
+  const sent = vi.mocked(queueChanges).mock.calls.flatMap(([entries]) => entries);
+  expect(sent).toEqual(
+    lists.settings.map(({ id }) => ({ type: 'settings', recordId: id, op: 'upsert', ts: 1 })),
+  );
+  expect(readText(K.settings)).toBeNull();
 });

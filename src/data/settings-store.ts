@@ -1,11 +1,11 @@
 import { guarded } from '#core/guard';
 import { isObject, parseObject } from '#core/text';
-import type { BusinessSettings, Coordinates, StoredRecord } from '#core/types';
+import type { BusinessSettings, Coordinates, SettingsGroup } from '#core/types';
 import { BIZ, businessDefaults, HOME_ADDR, HOME_COORDS, setHome } from './business';
-import { SB_ENABLED } from './mode';
-import { readText, writeText } from './storage';
-import { _hasId, dk, K, load, save } from './store';
-import { sbSync } from './sync';
+import { lists } from './lists';
+import { find, put, seed } from './records';
+import { readText, removeKey, writeText } from './storage';
+import { dk, K, SETTINGS_LEGACY_KEY } from './store';
 
 /**
  * The business settings are a short synced list of group records, so that two people who change
@@ -17,10 +17,6 @@ export type SettingsPatch = Partial<BusinessSettings> & {
   homeCoords?: Coordinates | null;
   [field: string]: unknown;
 };
-
-export interface SettingsGroup extends StoredRecord {
-  [field: string]: unknown;
-}
 
 /** Calls that go up: filled in src/app. */
 export const settingsHooks = {
@@ -87,27 +83,19 @@ const SETTING_GROUPS: Record<string, [group: string, taken?: Taken]> = {
 };
 
 /** What every record carries beside its settings. */
-const RECORD_FIELDS = ['id', '_u', '_by', '_log'];
+const RECORD_FIELDS = ['id', '_u', '_by', '_when', '_unpaid', '_log'];
 /** Never stored as settings: coach marks are per person and device. */
 const SETTING_DROP = ['coachSeen', ...RECORD_FIELDS];
 
-/** The single settings object of older versions, as last seen: what no group holds comes from it. */
-export const SETTINGS_LEGACY_KEY = 'vlm_settings_legacy';
 /** The coach marks that the older object carried. */
 export const SETTINGS_COACH_KEY = 'vlm_coach_seen';
-
-/** The stamp of a migrated group: it loses every merge against a real edit. */
-const MIGRATED_U = 1;
-
-/** This run turned an older settings object into groups, and no pull has come since. */
-let _settingsMigrated = false;
 
 /** The only writer of business settings. */
 export function setSetting(patch: SettingsPatch): void {
   _migrateSettings();
-  const groups = withFields(_settingsArr(), patch);
-  if (!groups) return;
-  save(K.settings, groups);
+  const groups = groupsOf(patch);
+  if (!groups.length) return;
+  put('settings', ...groups.map((group) => ({ ...find('settings', group.id), ...group })));
   loadSettings();
   guarded('settings changed', () => settingsHooks.changed());
 }
@@ -136,54 +124,44 @@ export function _settingsFlat(): Record<string, unknown> {
   return flat;
 }
 
-/** The stored groups; none when what is stored is no list. */
-export function _settingsArr(): SettingsGroup[] {
-  const groups = load<SettingsGroup>(K.settings);
-  return Array.isArray(groups) ? groups.filter(_hasId) : [];
+/** The stored groups. */
+export function _settingsArr(): readonly SettingsGroup[] {
+  return lists.settings;
 }
 
 export function _settingGroupOf(field: string): string {
   return SETTING_GROUPS[field]?.[0] ?? 'misc';
 }
 
-/** The groups with the fields written into them; null when there is nothing to write. */
-function withFields(groups: SettingsGroup[], fields: object): SettingsGroup[] | null {
-  const byId = new Map<string, SettingsGroup>();
-  for (const group of groups) byId.set(group.id, { ...byId.get(group.id), ...group });
-  let written = false;
+/** The fields by the groups that they belong to; those that are no settings are left out. */
+function groupsOf(fields: object): SettingsGroup[] {
+  const groups = new Map<string, SettingsGroup>();
   for (const [field, value] of Object.entries(fields)) {
     if (value === undefined || SETTING_DROP.includes(field)) continue;
     const id = _settingGroupOf(field);
-    byId.set(id, { ...byId.get(id), id, [field]: value });
-    written = true;
+    groups.set(id, { ...groups.get(id), id, [field]: value });
   }
-  return written ? [...byId.values()] : null;
+  return [...groups.values()];
 }
 
 /**
- * Turns the single settings object of older versions into groups, once. The groups are complete
- * before anything is written, and storage keeps all writes of a turn or none, so a failure on the
- * way loses nothing. Nothing is stamped or queued: the backend may hold newer groups already.
+ * Turns the single settings object of older versions into groups, once. Another device may have been
+ * first and somebody has changed its groups since: these ones lose every merge against a real edit.
  */
 export function _migrateSettings(): boolean {
   const older = parseObject(readText(dk(K.settings)));
   if (!older) return false;
-  const groups = withFields([], older) ?? [];
   writeText(dk(SETTINGS_LEGACY_KEY), JSON.stringify(older));
   if (isObject(older.coachSeen)) {
     writeText(dk(SETTINGS_COACH_KEY), JSON.stringify(older.coachSeen));
   }
-  writeText(dk(K.settings), JSON.stringify(groups.map((group) => ({ ...group, _u: MIGRATED_U }))));
-  _settingsMigrated = true;
+  removeKey(dk(K.settings));
+  for (const group of groupsOf(older)) seed('settings', group);
   return true;
 }
 
-/** Sync calls this when a pull has merged rows; `sawGroups` when settings groups were among them. */
-export function settingsAfterPull(sawGroups: boolean): void {
+/** A pull has changed the stored settings. */
+export function settingsAfterPull(): void {
   loadSettings();
   guarded('settings changed', () => settingsHooks.changed());
-  if (!_settingsMigrated) return;
-  _settingsMigrated = false;
-  // Groups from the backend mean that another device migrated first: its groups stand.
-  if (!sawGroups && SB_ENABLED) sbSync(K.settings, _settingsArr());
 }

@@ -1,4 +1,4 @@
-import { IDBFactory, IDBTransaction } from 'fake-indexeddb';
+import { IDBFactory, IDBKeyRange, IDBTransaction } from 'fake-indexeddb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 type Storage = typeof import('./storage');
@@ -22,6 +22,7 @@ function fillDevice() {
 
 beforeEach(() => {
   vi.stubGlobal('indexedDB', new IDBFactory());
+  vi.stubGlobal('IDBKeyRange', IDBKeyRange);
   vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 
@@ -35,29 +36,53 @@ test('what was written is there after a reload', async () => {
   const before = await openPage();
   before.writeText('text', 'one');
   before.writeText('gone', 'x');
-  before.writePages('list', ['[1,2]', '[3]', '[3]']);
-  before.writePages('empty', []);
-  before.writeText('list, then text', 'x');
-  before.writePages('text, then list', ['[1]']);
+  for (const row of [0, 1, 2, 11]) before.writeRow('list', row, () => `page ${row}`);
+  before.writeRow('other list', 'by name', () => '1');
   expect(await before.writesSettled()).toBe(true);
   before.removeKey('gone');
-  before.writePages('list', ['[0]', '[1,2]', '[3]']);
-  before.writePages('list, then text', ['[1]']);
-  before.writeText('list, then text', 'last');
-  before.writeText('text, then list', 'x');
-  before.writePages('text, then list', ['[2]']);
+  before.removeRow('list', 1);
+  let page = 'as it was when it was written';
+  before.writeRow('list', 2, () => page);
+  page = 'as it is at the end of the turn';
   expect(await before.writesSettled()).toBe(true);
 
   const after = await openPage();
-  expect(after.storedKeys().sort()).toEqual(
-    ['empty', 'list', 'list, then text', 'text', 'text, then list'].sort(),
-  );
-  expect(after.readPages('list')).toEqual(['[0]', '[1,2]', '[3]']);
-  expect(after.readText('list')).toBe('[0,1,2,3]');
-  expect(after.readText('empty')).toBe('[]');
-  expect(after.readText('list, then text')).toBe('last');
-  expect(after.readPages('text, then list')).toEqual(['[2]']);
-  expect(after.readText('gone')).toBeNull();
+  expect(after.storedKeys()).toEqual(['text']);
+  expect(after.readText('text')).toBe('one');
+  expect(await after.storedGroups()).toEqual(['list', 'other list']);
+  expect(await after.readRows('list')).toEqual([
+    [0, 'page 0'],
+    [2, page],
+    [11, 'page 11'],
+  ]);
+});
+
+test('the pages of older versions are taken over in their order', async () => {
+  const opened = indexedDB.open('kestravon', 1);
+  await new Promise((resolve) => {
+    opened.onupgradeneeded = () => {
+      const rows = opened.result.createObjectStore('values');
+      rows.put('["b"]', 1);
+      rows.put('["a"]', 2);
+      rows.put([2, 1], 'list');
+      rows.put('one', 'text');
+    };
+    opened.onsuccess = resolve;
+  });
+  opened.result.close();
+  const pages = [
+    [0, '["a"]'],
+    [1, '["b"]'],
+  ];
+  // Also while the device can't take them.
+  const commit = fillDevice();
+  expect(await (await openPage()).readRows('list')).toEqual(pages);
+  commit.mockRestore();
+  const page = await openPage();
+  expect([page.readText('text'), await page.writesSettled()]).toEqual(['one', true]);
+  const after = await openPage();
+  expect(await after.readRows('list')).toEqual(pages);
+  expect(after.storedKeys()).toEqual(['text']);
 });
 
 test('a write behind a very large one is not lost', async () => {
@@ -71,34 +96,35 @@ test('a write behind a very large one is not lost', async () => {
 
 test('a full device takes all writes of a turn or none, and gets them with a later one', async () => {
   const page = await openPage();
-  page.writePages('list', ['[1]']);
+  page.writeRow('list', 1, () => 'old');
   await page.writesSettled();
 
   const commit = fillDevice();
   const whenFull = vi.fn();
-  page.writePages('list', ['[1]', '[2]']);
-  page.writeText('outbox', '2');
+  page.writeRow('list', 1, () => 'new');
+  page.writeRow('outbox', 'one', () => 'waits');
   page.writeText('message', 'hi', whenFull);
   expect(await page.writesSettled()).toBe(false);
-  expect(page.readText('list')).toBe('[1,2]');
+  expect(await page.readRows('list')).toEqual([[1, 'new']]);
   expect(page.storageHooks.full).toHaveBeenCalledTimes(1);
   expect(whenFull).toHaveBeenCalledTimes(1);
   const meanwhile = await openPage();
-  expect([meanwhile.readText('list'), meanwhile.readText('outbox')]).toEqual(['[1]', null]);
+  expect(await meanwhile.readRows('list')).toEqual([[1, 'old']]);
+  expect(await meanwhile.readRows('outbox')).toEqual([]);
 
-  meanwhile.writePages('list', ['[1]', '[3]']);
+  meanwhile.writeRow('list', 1, () => 'newer');
   expect(await meanwhile.writesSettled()).toBe(false);
   commit.mockRestore();
   meanwhile.writeText('other', 'x');
   expect(await meanwhile.writesSettled()).toBe(true);
-  expect((await openPage()).readText('list')).toBe('[1,3]');
+  expect(await (await openPage()).readRows('list')).toEqual([[1, 'newer']]);
 });
 
 test('failed writes are tried again by themselves, and told only once', async () => {
   const page = await openPage();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const commit = fillDevice();
-  page.writePages('list', ['[1]']);
+  page.writeRow('list', 1, () => 'x');
   await page.writesSettled();
   vi.advanceTimersByTime(30_000);
   expect(await page.writesSettled()).toBe(false);
@@ -124,7 +150,7 @@ test('of two pages the newer one writes', async () => {
   expect(newer.readText('a')).toBe('older');
   expect(older.storageHooks.takenOver).toHaveBeenCalledTimes(1);
 
-  older.writePages('a', ['[1]']);
+  older.writeRow('a', 1, () => 'x');
   await older.writesSettled();
   expect(older.storageHooks.full).not.toHaveBeenCalled();
   newer.writeText('b', 'newer');
@@ -157,8 +183,8 @@ test('without working storage the app runs from memory and says that nothing is 
     },
   });
   const page = await openPage();
-  page.writePages('list', ['[1]']);
-  expect(page.readText('list')).toBe('[1]');
+  page.writeRow('list', 1, () => 'x');
+  expect(await page.readRows('list')).toEqual([[1, 'x']]);
   expect(await page.writesSettled()).toBe(false);
   expect(page.storageHooks.full).toHaveBeenCalledTimes(1);
 });

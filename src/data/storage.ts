@@ -1,8 +1,8 @@
 /**
- * Device storage: the usual synchronous reads and writes by key. Behind it is IndexedDB: all of it
- * is read into memory once before the app starts, and all writes of one turn go out in one
- * transaction. A record list is held as pages (each a JSON array of records), so that saving one
- * changed record writes one page and not the whole list.
+ * Device storage on IndexedDB. Texts are all in memory and are read and written at once by key. The
+ * rows of a group (the pages of a record list, the changes that wait to go up) stay on the device:
+ * whoever owns a group reads it when the app starts and keeps it. All writes of one turn go out in
+ * one transaction.
  */
 
 const DATABASE = 'kestravon';
@@ -11,28 +11,27 @@ const RETRY_MS = 30_000;
 /** In characters. Later writes wait for a transaction beyond it instead of carrying it again. */
 const LARGE_TRANSACTION = 4_000_000;
 
-/** The pages in order, each by the number of the row that holds it. */
-type PagedList = ReadonlyMap<number, string>;
+type Row = string | number;
+/** Older versions had numbers for the pages of all lists. */
+type Key = string | number | [group: string, row: Row];
 
 interface Write {
-  /** A text, a list's row numbers in order, or null for a row that goes. */
-  value: string | readonly number[] | null;
+  key: Key;
+  /** What to store by the time that it goes out; null for a key that goes. */
+  value: string | (() => string) | null;
   whenFull?: (() => void) | undefined;
 }
 
-const values = new Map<string, string>();
-const lists = new Map<string, PagedList>();
+const texts = new Map<string, string>();
 
 /**
- * What the device may not hold yet: texts and lists by key, pages by row number. Every transaction
- * carries all of it: whichever succeeds leaves the device as memory was at that moment, whatever
- * became of those before it.
+ * What the device may not hold yet, by key. Every transaction carries all of it: whichever succeeds
+ * leaves the device as memory was at that moment, whatever became of those before it.
  */
-const unsettled = new Map<string | number, Write>();
+const unsettled = new Map<string, Write>();
 
 let database: IDBDatabase | null = null;
 let takenOver = false;
-let nextRow = 1;
 let sendWaits = false;
 let largeUnderWay = false;
 let lastTransaction: Promise<void> = Promise.resolve();
@@ -47,17 +46,18 @@ export const storageHooks = {
 };
 
 /**
- * Reads everything that the device holds. Nothing else here may be called before it is done.
- * Where the device's storage doesn't work, the app runs from memory alone.
+ * Opens the device's storage and reads its texts. Nothing else here may be called before it is done.
+ * Where the storage doesn't work, the app runs from memory alone.
  */
 export async function openStorage(): Promise<void> {
   try {
     const opened = await connect();
     opened.addEventListener('versionchange', () => giveWay(opened));
     opened.addEventListener('close', () => (database = null));
-    await readEverything(opened);
-    if (!takenOver) database = opened;
+    database = opened;
+    await readTexts(opened);
   } catch (failure) {
+    database = null;
     console.warn('[STORAGE] not available, working from memory', failure);
   }
 }
@@ -100,25 +100,30 @@ function giveWay(opened: IDBDatabase): void {
   storageHooks.takenOver();
 }
 
-async function readEverything(opened: IDBDatabase): Promise<void> {
+/** Numbers sort before texts, and texts before the pairs that rows are stored under. */
+async function readTexts(opened: IDBDatabase): Promise<void> {
   const store = opened.transaction(STORE).objectStore(STORE);
+  const upToRows = IDBKeyRange.upperBound([], true);
   const [keys, contents] = await Promise.all([
-    answer(store.getAllKeys()),
-    answer<(string | number[])[]>(store.getAll()),
+    answer(store.getAllKeys(upToRows)),
+    answer<(string | number[])[]>(store.getAll(upToRows)),
   ]);
   const pages = new Map<number, string>();
-  // Numbers sort before texts, so every page is known before the first list asks for it.
   for (const [at, content] of contents.entries()) {
     const key = keys[at] as string | number;
-    if (typeof key === 'number') {
-      pages.set(key, String(content));
-      nextRow = key + 1;
-    } else if (typeof content === 'string') {
-      values.set(key, content);
-    } else {
-      lists.set(key, new Map(content.map((row) => [row, pages.get(row) ?? ''])));
-    }
+    if (typeof key === 'number') pages.set(key, String(content));
+    else if (typeof content === 'string') texts.set(key, content);
+    else takeOverPages(key, content, pages);
   }
+}
+
+/** Older versions stored the pages of all lists under numbers, and each list as its pages' numbers. */
+function takeOverPages(list: string, numbers: number[], pages: ReadonlyMap<number, string>): void {
+  for (const [row, number] of numbers.entries()) {
+    write({ key: [list, row], value: pages.get(number) ?? '[]' });
+    write({ key: number, value: null });
+  }
+  write({ key: list, value: null });
 }
 
 function answer<T>(request: IDBRequest<T>): Promise<T> {
@@ -128,80 +133,73 @@ function answer<T>(request: IDBRequest<T>): Promise<T> {
   });
 }
 
-/** The text stored under a key (a record list as one JSON text), or null. */
 export function readText(key: string): string | null {
-  const list = lists.get(key);
-  if (list) return `[${Array.from(list.values(), (page) => page.slice(1, -1)).join(',')}]`;
-  return values.get(key) ?? null;
+  return texts.get(key) ?? null;
 }
 
 /** `whenFull` runs when this very write can't be stored; without it that passes in silence. */
 export function writeText(key: string, text: string, whenFull?: () => void): void {
-  dropPages(key);
-  values.set(key, text);
-  write(key, text, whenFull);
+  texts.set(key, text);
+  write({ key, value: text, whenFull });
 }
 
 export function removeKey(key: string): void {
-  if (!values.has(key) && !lists.has(key)) return;
-  dropPages(key);
-  values.delete(key);
-  write(key, null);
+  if (texts.delete(key)) write({ key, value: null });
 }
 
+/** The keys of the texts. */
 export function storedKeys(): string[] {
-  return [...values.keys(), ...lists.keys()];
+  return [...texts.keys()];
 }
 
-/** The pages of a record list in order; null when the key is missing or was written as text. */
-export function readPages(key: string): readonly string[] | null {
-  const list = lists.get(key);
-  return list ? [...list.values()] : null;
-}
-
-/** The same pages, those written last first. */
-export function newestPages(key: string): readonly string[] | null {
-  const list = lists.get(key);
-  return list ? [...list].sort(([a], [b]) => b - a).map(([, page]) => page) : null;
-}
-
-/** Stores a record list. A page that was there before keeps its row and isn't written again. */
-export function writePages(key: string, pages: readonly string[]): void {
-  const before: PagedList = lists.get(key) ?? new Map();
-  const rowOf = new Map(Array.from(before, ([row, page]) => [page, row]));
-  const after = new Map<number, string>();
-  for (const page of pages) {
-    const row = rowOf.get(page) ?? nextRow++;
-    after.set(row, before.get(row) ?? compact(page));
-    // Taken out once found: a second page of the same text needs a row of its own.
-    if (!rowOf.delete(page)) write(row, after.get(row) ?? page, storageHooks.full);
+/** The rows of a group in the order of their names. */
+export async function readRows(group: string): Promise<[row: Row, text: string][]> {
+  const rows = new Map<Row, string>();
+  if (database) {
+    const store = database.transaction(STORE).objectStore(STORE);
+    const range = IDBKeyRange.bound([group], [group, []]);
+    const [keys, contents] = await Promise.all([
+      answer(store.getAllKeys(range)),
+      answer<string[]>(store.getAll(range)),
+    ]);
+    for (const [at, text] of contents.entries()) rows.set((keys[at] as [string, Row])[1], text);
   }
-  for (const row of before.keys()) if (!after.has(row)) write(row, null);
-  const order = [...after.keys()];
-  if (!lists.has(key) || String(order) !== String([...before.keys()])) {
-    write(key, order, storageHooks.full);
+  for (const { key, value } of unsettled.values()) {
+    if (typeof key !== 'object' || key[0] !== group) continue;
+    if (value === null) rows.delete(key[1]);
+    else rows.set(key[1], textOf(value));
   }
-  values.delete(key);
-  lists.set(key, after);
+  return [...rows].sort(([a], [b]) => (a < b ? -1 : 1));
 }
 
-const encoder = new TextEncoder();
-const decoder = new TextDecoder();
-/** Room for a usual page: one that is larger, with photos in it, stays as it is. */
-const bytes = new Uint8Array(1_000_000);
-
-/**
- * The same text, in one byte a character where it is plain ASCII: engines leave a text at two bytes
- * when the character that needed them has been replaced.
- */
-function compact(text: string): string {
-  const { read, written } = encoder.encodeInto(text, bytes);
-  return read === text.length ? decoder.decode(bytes.subarray(0, written)) : text;
+/** The names of all groups that the device holds rows of. */
+export async function storedGroups(): Promise<string[]> {
+  const groups = Array.from(unsettled.values(), ({ key }) =>
+    typeof key === 'object' ? key[0] : '',
+  );
+  const rows = database?.transaction(STORE).objectStore(STORE);
+  let next = rows && (await firstKey(rows, []));
+  while (rows && next) {
+    groups.push(next[0]);
+    next = await firstKey(rows, [next[0], []]);
+  }
+  return groups;
 }
 
-function dropPages(key: string): void {
-  for (const row of lists.get(key)?.keys() ?? []) write(row, null);
-  lists.delete(key);
+async function firstKey(
+  rows: IDBObjectStore,
+  after: IDBValidKey,
+): Promise<[string, Row] | undefined> {
+  return (await answer(rows.getKey(IDBKeyRange.lowerBound(after)))) as [string, Row] | undefined;
+}
+
+/** Stores what the row's text is when this turn ends, however often it's written in it. */
+export function writeRow(group: string, row: Row, text: () => string): void {
+  write({ key: [group, row], value: text, whenFull: storageHooks.full });
+}
+
+export function removeRow(group: string, row: Row): void {
+  write({ key: [group, row], value: null });
 }
 
 /** Settles when everything written so far has reached the device (true) or has failed to. */
@@ -215,13 +213,21 @@ export async function writesSettled(): Promise<boolean> {
   return unsettled.size === 0;
 }
 
+function nameOf(key: Key): string {
+  return typeof key === 'object' ? key.join('\n') : String(key);
+}
+
+function textOf(value: string | (() => string)): string {
+  return typeof value === 'string' ? value : value();
+}
+
 /**
- * Notes a row for the transaction that ends this turn. It must start in the turn itself: what a
+ * Notes a write for the transaction that ends this turn. It must start in the turn itself: what a
  * timer would still have to send is lost when the page closes right after a save.
  */
-function write(row: string | number, value: Write['value'], whenFull?: () => void): void {
+function write(wanted: Write): void {
   if (takenOver) return;
-  unsettled.set(row, { value, whenFull });
+  unsettled.set(nameOf(wanted.key), wanted);
   if (sendWaits) return;
   sendWaits = true;
   queueMicrotask(send);
@@ -243,7 +249,7 @@ function send(): void {
 }
 
 /** Answers whether the device took all of it; it never takes a part. */
-async function store(writes: ReadonlyMap<string | number, Write>): Promise<boolean> {
+async function store(writes: ReadonlyMap<string, Write>): Promise<boolean> {
   // What hasn't gone up yet exists nowhere else: a power cut must not find it on its way to the disk.
   const transaction = database?.transaction(STORE, 'readwrite', { durability: 'strict' });
   if (!transaction) return false;
@@ -254,10 +260,14 @@ async function store(writes: ReadonlyMap<string | number, Write>): Promise<boole
   try {
     const rows = transaction.objectStore(STORE);
     let size = 0;
-    for (const [row, { value }] of writes) {
-      if (value === null) rows.delete(row);
-      else rows.put(value, row);
-      size += value?.length ?? 0;
+    for (const { key, value } of writes.values()) {
+      if (value === null) {
+        rows.delete(key);
+        continue;
+      }
+      const text = textOf(value);
+      rows.put(text, key);
+      size += text.length;
     }
     // Without it the rows are lost if the page closes before the last of them is answered.
     transaction.commit();
@@ -268,14 +278,14 @@ async function store(writes: ReadonlyMap<string | number, Write>): Promise<boole
   return stored;
 }
 
-function settle(sent: ReadonlyMap<string | number, Write>): void {
-  for (const [row, write] of sent) {
-    if (unsettled.get(row) === write) unsettled.delete(row);
+function settle(sent: ReadonlyMap<string, Write>): void {
+  for (const [name, write] of sent) {
+    if (unsettled.get(name) === write) unsettled.delete(name);
   }
 }
 
 /** What could not be stored goes out again with the next write, or by itself after a while. */
-function keepForLater(sent: ReadonlyMap<string | number, Write>): void {
+function keepForLater(sent: ReadonlyMap<string, Write>): void {
   const notices = new Set<Write['whenFull']>();
   for (const write of sent.values()) {
     notices.add(write.whenFull);

@@ -1,34 +1,21 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StoredRecord } from '#core/types';
 import { toast } from '#ui/message-bar';
 import { storeSession } from './backend-client';
 import { FakeBackend } from './fake-backend';
+import { forgetLists, heldList } from './held-lists';
+import { hold, lists } from './lists';
 import { _sbPulled, setDemoMode, setPushGate } from './mode';
+import { forgetOutbox, unsentCount } from './outbox';
+import { resendSilent } from './patient-request';
+import { change, put, recordHooks, remove } from './records';
 import { OWNER_TAG_KEY, setSession } from './session';
 import { readText, removeKey, storedKeys, writeText } from './storage';
-import { K, load, save, storeList } from './store';
-import {
-  drainOutbox,
-  flushOutbox,
-  forgetSyncState,
-  pullOnce,
-  sbDeleteRecord,
-  sbPullAll,
-  sbSync,
-  syncHooks,
-  unsentCount,
-} from './sync';
-
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
+import { forgetSyncState, pullOnce, sbPullAll, syncHooks } from './sync';
+import { drainOutbox, flushOutbox, uploadHooks } from './uploads';
 
 const OWNER = '11111111-1111-4111-8111-111111111111';
 const OTHER = '22222222-2222-4222-8222-222222222222';
-
-interface Thing {
-  id: string;
-  name?: string;
-  status?: string;
-  _u?: number;
-}
 
 let backend: FakeBackend;
 
@@ -67,6 +54,9 @@ afterEach(async () => {
   setDemoMode(false);
   await vi.runAllTimersAsync();
   for (const key of storedKeys()) removeKey(key);
+  for (const owner of [OWNER, OTHER]) forgetOutbox(owner);
+  forgetLists('vlm_');
+  forgetLists('demo_');
   syncHooks.rowsArrived = () => {};
   vi.useRealTimers();
   vi.unstubAllGlobals();
@@ -78,32 +68,25 @@ async function settle(): Promise<void> {
   await vi.advanceTimersByTimeAsync(0);
 }
 
-function names(key: string): (string | undefined)[] {
-  return load<Thing>(key).map((thing) => thing.name);
-}
-
 test('a change reaches the backend in its latest version, whenever it was made', async () => {
   let answer = () => {};
   backend.hold = new Promise((resolve) => (answer = resolve));
-  const job: Thing = { id: 'j1', name: 'first' };
-  save(K.jobs, [job]);
+  put('jobs', { id: 'j1', notes: 'first' });
   // Within the same millisecond, while the first version is on its way.
-  job.name = 'second';
-  save(K.jobs, [job]);
+  change('jobs', 'j1', { notes: 'second' });
   answer();
   await settle();
   expect(unsentCount(OWNER)).toBe(1);
   await vi.advanceTimersByTimeAsync(1500);
-  expect(backend.rows).toMatchObject([{ record_id: 'j1', payload: { name: 'second' } }]);
+  expect(backend.rows).toMatchObject([{ record_id: 'j1', payload: { notes: 'second' } }]);
   expect(unsentCount(OWNER)).toBe(0);
 });
 
 test('offline changes wait, one entry a record, and go up at once when the network returns', async () => {
   backend.trouble = 'offline';
-  save(K.cust, [{ id: 'c1', name: 'Jo' }, { id: 'c2' }]);
-  save(K.cust, [{ id: 'c1', name: 'Joe' }, { id: 'c2' }]);
-  storeList(K.cust, [{ id: 'c1', name: 'Joe' }]);
-  sbDeleteRecord(K.cust, 'c2');
+  put('custs', { id: 'c1', name: 'Jo' }, { id: 'c2', name: 'Al' });
+  change('custs', 'c1', { name: 'Joe' });
+  remove('custs', 'c2');
   await vi.advanceTimersByTimeAsync(120_000);
   expect(unsentCount(OWNER)).toBe(2);
   // 5 retries after 1.5 s each, then ever fewer: a dead backend isn't hammered.
@@ -121,7 +104,7 @@ test('offline changes wait, one entry a record, and go up at once when the netwo
 test('a large import goes up whole, in requests of at most 500 rows', async () => {
   const records = Array.from({ length: 2600 }, (_, place) => ({ id: `e${place}` }));
   backend.trouble = 500;
-  save(K.exp, records);
+  put('exps', ...records);
   await settle();
   expect(unsentCount(OWNER)).toBe(2600);
 
@@ -134,7 +117,7 @@ test('a large import goes up whole, in requests of at most 500 rows', async () =
 
 test('draining ends when its time is over and tells what is left', async () => {
   backend.trouble = 'offline';
-  save(K.todos, [{ id: 't1' }, { id: 't2' }]);
+  put('todos', { id: 't1' }, { id: 't2' });
   expect(await finished(drainOutbox(3000))).toBe(2);
 });
 
@@ -145,11 +128,13 @@ async function finished<T>(promise: Promise<T>): Promise<T> {
 
 test('what may be queued depends on who is, or last was, signed in', async () => {
   const queuedBy = (prepare: () => void): number => {
-    removeKey(`quorvel_outbox_${OWNER}`);
+    forgetOutbox(OWNER);
+    hold('exps', [{ id: 'e2' }]);
+    hold('jobs', []);
     prepare();
-    sbSync(K.exp, [{ id: 'e1' }]);
-    sbSync(K.jobs, [{ id: 'j1' }]);
-    sbDeleteRecord(K.exp, 'e2');
+    put('exps', { id: 'e1' });
+    put('jobs', { id: 'j1' });
+    remove('exps', 'e2');
     return unsentCount(OWNER);
   };
   setPushGate(false);
@@ -165,8 +150,8 @@ test('what may be queued depends on who is, or last was, signed in', async () =>
 
 test('changes that only the owner may send wait for the owner and hold up nobody', async () => {
   setPushGate(false);
-  save(K.exp, [{ id: 'e1' }]);
-  save(K.jobs, [{ id: 'j1' }]);
+  put('exps', { id: 'e1' });
+  put('jobs', { id: 'j1' });
   setPushGate(true);
   signIn('supervisor');
   await flushOutbox();
@@ -178,9 +163,9 @@ test('changes that only the owner may send wait for the owner and hold up nobody
 
 test('another business than the one on the device syncs nothing and says so once', async () => {
   const drifted = vi.fn();
-  syncHooks.ownerDrifted = drifted;
+  uploadHooks.ownerDrifted = drifted;
   signIn(undefined, OTHER);
-  save(K.jobs, [{ id: 'j1' }]);
+  put('jobs', { id: 'j1' });
   expect(await pullOnce()).toBe(false);
   expect(unsentCount(OTHER) + unsentCount(OWNER) + backend.pagesRead).toBe(0);
   expect(drifted).toHaveBeenCalledTimes(1);
@@ -200,74 +185,102 @@ test('a pull reads every row once, even where many share a time across pages', a
   );
   expect(await pullOnce()).toBe(true);
   expect(backend.pagesRead).toBe(3);
-  expect(load(K.jobs)).toHaveLength(1250);
-  expect(load('vlm_kind_of_a_later_version')).toHaveLength(1250);
+  expect(lists.jobs).toHaveLength(1250);
+  expect(heldList('vlm_kind_of_a_later_version').records).toHaveLength(1250);
   // The next one asks only for what came after.
   expect(await pullOnce()).toBe(true);
   expect(backend.pagesRead).toBe(4);
 });
 
-test('a merge keeps newer local changes, paid invoices and records without an id', async () => {
+test('what waits to go up is joined with what comes down, and then sent', async () => {
+  hold('docs', [{ id: 'd1', number: '1', type: 'quote', _u: 1 }]);
   backend.trouble = 'offline';
-  storeList(K.docs, [
-    { name: 'no id' },
-    { id: 'newer here', name: 'here', _u: 9 },
-    { id: 'newer there', name: 'here', _u: 1 },
-    { id: 'paid here', name: 'here', status: 'paid', _u: 1 },
-    { id: 'paid there', name: 'here', _u: 9 },
-  ]);
-  for (const id of ['newer here', 'newer there', 'paid here', 'new']) {
-    backend.put('docs', { id, name: 'there', _u: 5 } as Thing);
-  }
-  backend.put('docs', { id: 'paid there', name: 'there', status: 'paid', _u: 5 } as Thing);
+  change('docs', 'd1', { notes: 'from here' });
+  await settle();
+  const theirs = { id: 'd1', number: '1', type: 'quote', scope: 'from there' };
+  backend.put('docs', { ...theirs, _u: 9, _when: { '*': 1, scope: 9 } });
   backend.trouble = null;
   await pullOnce();
-  expect(names(K.docs)).toEqual(['no id', 'here', 'there', 'here', 'there', 'there']);
+  expect(lists.docs).toMatchObject([{ notes: 'from here', scope: 'from there' }]);
+  await settle();
+  expect(backend.uploads.at(-1)).toMatchObject([{ payload: lists.docs[0] }]);
+  expect(unsentCount(OWNER)).toBe(0);
 });
 
-test('what waits to go up is sent, not replaced, and then the backend’s answer is fetched', async () => {
+test('a lost page of a long pull is asked for again, the first one fails at once', async () => {
+  backend.write(
+    Array.from({ length: 2500 }, (_, place) => ({
+      user_id: OWNER,
+      type: 'jobs',
+      record_id: `r${place}`,
+      payload: { id: `r${place}` },
+      deleted: false,
+      updated_at: '',
+    })),
+  );
+  let requests = 0;
+  vi.stubGlobal('fetch', (address: string, options: RequestInit) =>
+    ++requests === 2
+      ? Promise.reject(new TypeError('Failed to fetch'))
+      : backend.fetch(address, options),
+  );
+  const pulled = pullOnce();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([await pulled, lists.jobs.length, requests]).toEqual([true, 2500, 4]);
   backend.trouble = 'offline';
-  save(K.docs, [{ id: 'd1', name: 'paid in cash' }]);
+  expect(await pullOnce()).toBe(false);
+  expect(requests).toBe(5);
+});
+
+test('who comes back to the app has what got no answer sent again', async () => {
+  const silent = vi.fn(
+    (_: string, { signal }: RequestInit) =>
+      new Promise<Response>((_resolve, reject) => {
+        signal!.addEventListener('abort', () => reject(signal!.reason));
+      }),
+  );
+  vi.stubGlobal('fetch', silent);
+  put('jobs', { id: 'j1' });
+  const pulled = pullOnce();
+  await vi.advanceTimersByTimeAsync(7000);
+  resendSilent();
   await settle();
-  backend.put('docs', { id: 'd1', name: 'a later note', _u: Date.now() + 60_000 } as Thing);
-  backend.put('docs', { id: 'd2', name: 'new' } as Thing);
-  backend.trouble = null;
-  await pullOnce();
-  expect(names(K.docs)).toEqual(['paid in cash', 'new']);
+  expect(silent).toHaveBeenCalledTimes(2);
+  vi.stubGlobal('fetch', backend.fetch);
+  await vi.advanceTimersByTimeAsync(2000);
+  resendSilent();
+  expect(await pulled).toBe(true);
   await settle();
-  expect(backend.uploads.at(-1)).toMatchObject([{ payload: { name: 'paid in cash' } }]);
-  expect(backend.pagesRead).toBe(2);
+  expect(uploaded()).toEqual(['jobs j1']);
 });
 
 test('deletes from elsewhere spare what was edited after them; deletes from here hold', async () => {
-  storeList(K.jobs, [{ id: 'a', _u: 1 }, { id: 'b', _u: 9 }, { id: 'c' }]);
+  hold('jobs', [{ id: 'a', _u: 1 }, { id: 'b', _u: 9 }, { id: 'c' }]);
   for (const id of ['a', 'b', 'c']) backend.put('jobs', { id, _u: 5 }, true);
   // Deleted here while the pull that still brings it was on its way.
   backend.put('jobs', { id: 'd', _u: 5 });
   const pulled = pullOnce();
-  sbDeleteRecord(K.jobs, 'd');
+  remove('jobs', 'd');
   await pulled;
-  expect(load(K.jobs)).toEqual([{ id: 'b', _u: 9 }]);
+  expect(lists.jobs).toEqual([{ id: 'b', _u: 9 }]);
   await settle();
   expect(uploaded()).toEqual(['jobs d gone']);
 });
 
 test('the old single settings record is parked and never joins the groups', async () => {
-  let changed: ReadonlySet<string> = new Set();
-  syncHooks.rowsArrived = (keys) => (changed = keys);
-  backend.put('settings', { id: 'settings', name: 'old' } as Thing);
+  const arrived = vi.fn();
+  syncHooks.rowsArrived = arrived;
+  backend.put('settings', { id: 'settings', name: 'old' } as StoredRecord);
   await pullOnce();
-  expect(changed.has(K.settings)).toBe(false);
-  expect(load(K.settings)).toEqual([]);
+  // What no group holds comes from it.
+  expect(arrived.mock.lastCall?.[0]).toEqual(new Set(['settings']));
+  expect(lists.settings).toEqual([]);
   expect(readText('vlm_settings_legacy')).toContain('old');
-  backend.put('settings', { id: 'biz' } as Thing);
-  await pullOnce();
-  expect(changed.has(K.settings)).toBe(true);
 });
 
 test('a first pull pushes what the backend lacks, once, and nothing that it has just sent', async () => {
   forgetSyncState(OWNER);
-  storeList(K.jobs, [{ id: 'only here' }, { id: 'newer here', _u: 9 }, { id: 'same', _u: 5 }]);
+  hold('jobs', [{ id: 'only here' }, { id: 'newer here', _u: 9 }, { id: 'same', _u: 5 }]);
   backend.put('jobs', { id: 'newer here', _u: 5 });
   backend.put('jobs', { id: 'same', _u: 5 });
   backend.put('cust', { id: 'only there', _u: 5 });
@@ -283,7 +296,7 @@ test('a fresh device uploads nothing before its first pull, one with records goe
   forgetSyncState(OWNER);
   backend.trouble = 'offline';
   expect(await pullOnce()).toBe(false);
-  save(K.settings, [{ id: 'biz', name: 'default' }]);
+  put('settings', { id: 'biz', name: 'default' });
   await vi.advanceTimersByTimeAsync(14_000);
   expect([_sbPulled, backend.uploads.length]).toEqual([false, 0]);
   backend.trouble = null;
@@ -299,25 +312,29 @@ test('a fresh device uploads nothing before its first pull, one with records goe
 test('what this device has sent itself comes back without a repaint', async () => {
   const arrived = vi.fn();
   syncHooks.rowsArrived = arrived;
-  save(K.docs, [{ id: 'd1', name: 'Jo', status: 'sent' }]);
-  sbDeleteRecord(K.docs, 'd2');
+  hold('docs', [{ id: 'd2', number: '2', type: 'quote' }]);
+  put('docs', { id: 'd1', number: '1', type: 'quote', status: 'sent' });
+  remove('docs', 'd2');
   await settle();
+  recordHooks.changed = vi.fn();
   await pullOnce();
-  expect(arrived).not.toHaveBeenCalled();
   // The backend keeps the fields in another order.
-  const { id, name, ...rest } = load<Thing>(K.docs)[0]!;
-  backend.put('docs', { ...rest, name, id } as Thing);
+  const { id, number, ...rest } = lists.docs[0]!;
+  backend.put('docs', { ...rest, number, id } as StoredRecord);
   await pullOnce();
   expect(arrived).not.toHaveBeenCalled();
-  backend.put('docs', { ...rest, name: 'Joe', id } as Thing);
+  expect(recordHooks.changed).not.toHaveBeenCalled();
+  const before = lists.docs;
+  backend.put('docs', { ...rest, number: '3', id } as StoredRecord);
   await pullOnce();
-  expect(arrived).toHaveBeenCalledExactlyOnceWith(new Set([K.docs]));
+  expect(arrived.mock.calls).toMatchObject([[new Set(['docs']), { docs: before }]]);
+  expect(recordHooks.changed).toHaveBeenCalledExactlyOnceWith(new Set(['docs']));
 });
 
 test('a repaint that throws fails the pull but not the next one', async () => {
-  backend.put('jobs', { id: 'j1' } as Thing);
+  backend.put('jobs', { id: 'j1' });
   syncHooks.rowsArrived = () => {
-    throw new Error('no such list');
+    throw new Error('no such screen');
   };
   expect(await pullOnce()).toBe(false);
   expect(_sbPulled).toBe(true);
@@ -325,15 +342,15 @@ test('a repaint that throws fails the pull but not the next one', async () => {
 });
 
 test('records that were wiped while the cursor stayed come back whole', async () => {
-  backend.put('jobs', { id: 'j1' } as Thing);
+  backend.put('jobs', { id: 'j1' });
   await pullOnce();
-  storeList(K.jobs, []);
+  hold('jobs', []);
   await pullOnce();
-  expect(load(K.jobs)).toHaveLength(1);
+  expect(lists.jobs).toHaveLength(1);
 });
 
 test('a pull that ends after the login changed touches neither records nor gate', async () => {
-  backend.put('jobs', { id: 'j1' } as Thing);
+  backend.put('jobs', { id: 'j1' });
   const changes = [
     () => setSession(null),
     () => setDemoMode(true),
@@ -342,12 +359,12 @@ test('a pull that ends after the login changed touches neither records nor gate'
     () => forgetSyncState(OWNER),
   ];
   writeText(`quorvel_sync_cursor_${OWNER}`, '2026');
-  storeList(K.cust, [{ id: 'c1' }]);
+  hold('custs', [{ id: 'c1', name: 'Jo' }]);
   for (const change of changes) {
     const pulled = pullOnce();
     change();
     expect(await pulled).toBe(false);
-    expect([_sbPulled, load(K.jobs).length]).toEqual([false, 0]);
+    expect([_sbPulled, lists.jobs.length]).toEqual([false, 0]);
     setDemoMode(false);
     signIn();
   }

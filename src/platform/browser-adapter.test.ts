@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PluginBridge } from './browser-adapter';
 
+const SHARE = { share: async () => {} };
+
 function bridge(native: () => boolean): PluginBridge {
-  return { isNativePlatform: native, getPlatform: () => 'phone', Plugins: { Share: 'share' } };
+  return { isNativePlatform: native, getPlatform: () => 'phone', Plugins: { Share: SHARE } };
 }
 
 /** The adapter as a page with this bridge loads it: what it runs in is decided on loading. */
@@ -31,13 +33,13 @@ test('a phone keeps its own bridge', async () => {
 
 test.each([
   ['no bridge', undefined, undefined],
-  ['a bridge that is not native', bridge(() => false), 'share'],
+  ['a bridge that is not native', bridge(() => false), SHARE],
   [
     'a bridge that fails',
     bridge(() => {
       throw new Error('gone');
     }),
-    'share',
+    SHARE,
   ],
 ])('with %s the page is a browser’s, and stays one', async (_what, found, share) => {
   const { _ortEnsure, _webIsNative, IS_WEB_APP, plugin } = await loadWith(found);

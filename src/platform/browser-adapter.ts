@@ -3,11 +3,12 @@
  * a table of plugins; here a web bridge stands in its place with what the browser itself can do.
  */
 import { browserSpeech } from './browser-speech';
+import type { PhonePlugins } from './phone-plugins';
 
 export interface PluginBridge {
   isNativePlatform(): boolean;
   getPlatform(): string;
-  Plugins: Record<string, unknown>;
+  Plugins: Partial<PhonePlugins>;
   /** Marks the stand-in that `webPlatformInit` installs. */
   isWebBridge?: true;
 }
@@ -30,8 +31,10 @@ export function _webIsNative(): boolean {
 export const IS_WEB_APP = !_webIsNative();
 
 /** A plugin of the bridge by name, or undefined: callers then take their browser path. */
-export function plugin<T>(name: string): T | undefined {
-  return globalThis.phoneBridge?.Plugins?.[name] as T | undefined;
+export function plugin<Name extends keyof PhonePlugins>(
+  name: Name,
+): PhonePlugins[Name] | undefined {
+  return globalThis.phoneBridge?.Plugins?.[name];
 }
 
 /** Puts the web bridge in place; on a phone the native one stays. */

@@ -17,8 +17,13 @@ export interface BuildSettings {
   SENDING_EMAIL: string;
   /** Where reports of AI-written text go. */
   REVIEW_EMAIL: string;
-  /** The payment provider's dashboard. */
+  /** The payment provider's dashboard, and the interface that the page may call. */
   PAYMENT_DASHBOARD_URL: string;
+  PAYMENT_API_URL: string;
+  /** Base address of the rail, the second hosted project: its functions are below /functions/v1/. */
+  RAIL_URL: string;
+  /** Base address of the public geocoder, which is asked below /search. */
+  GEOCODER_URL: string;
   /** Tap to Pay charges test cards only, or runs on a simulated reader. */
   TTP_IS_TEST: boolean;
   TTP_SIMULATED: boolean;
@@ -38,6 +43,9 @@ function read(): BuildSettings {
     SENDING_EMAIL: '',
     REVIEW_EMAIL: '',
     PAYMENT_DASHBOARD_URL: '',
+    PAYMENT_API_URL: '',
+    RAIL_URL: '',
+    GEOCODER_URL: '',
     TTP_IS_TEST: false,
     TTP_SIMULATED: false,
     ...(text ? (JSON.parse(text) as Partial<BuildSettings>) : {}),

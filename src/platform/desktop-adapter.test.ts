@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { plugin } from './browser-adapter';
 import { desktopPlatformInit } from './desktop-adapter';
 import type { KestravonDesktop } from './desktop-bridge';
-import type { LocalNotifications, ScheduledReminder } from './local-notifications';
+import type { ScheduledReminder } from './local-notifications';
 
 const away = async () => {
   throw new Error('no host');
@@ -12,10 +12,10 @@ function startPage(notif?: Partial<KestravonDesktop['notif']>) {
   const classes = new Set<string>();
   vi.stubGlobal('window', notif ? { kestravonDesktop: { notif } } : {});
   vi.stubGlobal('document', { documentElement: { classList: classes } });
-  vi.stubGlobal('phoneBridge', { isNativePlatform: () => false, Plugins: { Other: {} } });
+  vi.stubGlobal('phoneBridge', { isNativePlatform: () => false, Plugins: { App: {} } });
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   desktopPlatformInit();
-  return { classes, service: plugin<LocalNotifications>('LocalNotifications') };
+  return { classes, service: plugin('LocalNotifications') };
 }
 
 afterEach(() => {
@@ -41,7 +41,7 @@ test('reminders cross the bridge as plain data', async () => {
     { ...reminder, schedule: { at: Date.UTC(2026, 2, 1, 23) } },
     { id: 8, title: 'Kestravon', body: '', extra: {}, schedule: { at: 0 } },
   ]);
-  expect([classes, plugin('Other')]).toEqual([new Set(['is-desktop']), {}]);
+  expect([classes, plugin('App')]).toEqual([new Set(['is-desktop']), {}]);
 });
 
 test('a host that fails empties the list and keeps the rebuild going, but not unheard', async () => {

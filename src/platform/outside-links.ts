@@ -1,12 +1,6 @@
 import { plugin } from './browser-adapter';
 import { IS_DESKTOP_APP } from './desktop-adapter';
 
-/** The in-app browser tab of phone builds. */
-interface BrowserTab {
-  open(options: { url: string }): Promise<void>;
-  addListener(event: 'browserFinished', listener: () => void): Promise<{ remove(): unknown }>;
-}
-
 /** Ends the wait for the return from the last visit. */
 let visit: AbortController | undefined;
 
@@ -24,7 +18,7 @@ export function _openExternal(address: string): boolean {
 
 /** Opens a page outside the app: on phones in a tab of its own over the app. */
 export function openExternalUrl(address: string): void {
-  const tab = plugin<BrowserTab>('Browser');
+  const tab = plugin('Browser');
   if (!tab) _openExternal(address);
   else tab.open({ url: address }).catch(() => _openExternal(address));
 }
@@ -45,7 +39,7 @@ export function visitOutside(address: string, look: () => Promise<boolean>): voi
     if (await look()) current.abort();
   };
   window.addEventListener('focus', comeBack, { signal: current.signal });
-  const closed = plugin<BrowserTab>('Browser')?.addListener('browserFinished', comeBack);
+  const closed = plugin('Browser')?.addListener('browserFinished', comeBack);
   current.signal.addEventListener(
     'abort',
     () => void closed?.then((listener) => listener.remove()),

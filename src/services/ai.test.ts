@@ -3,9 +3,6 @@ import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { _aiProxy, reportAiContent } from './ai';
 
-vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
-
 const fetched = vi.fn<typeof fetch>();
 
 beforeEach(() => {

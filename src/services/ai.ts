@@ -1,10 +1,11 @@
 import { guarded } from '#core/guard';
-import { esc } from '#core/text';
+import { markup } from '#core/markup';
 import { efFetch, sbFetch, sbHeaders } from '#data/backend-client';
 import { sbUser } from '#data/session';
 import { SETTINGS } from '#platform/build-settings';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
+import { sendMail } from './mail';
 
 /** The one door to the AI service: the backend holds its key and each person's allowance. */
 
@@ -107,13 +108,11 @@ function storeReport(report: AiReport): Promise<Response> {
   });
 }
 
-function mailReport({ user_id, source, content, created_at }: AiReport): Promise<Response> {
-  return efFetch('send-email', {
+function mailReport({ user_id, source, content, created_at }: AiReport): Promise<string> {
+  return sendMail({
     to: SETTINGS.REVIEW_EMAIL,
     subject: `AI content report — ${source}`,
-    htmlBody: `<p><b>Source:</b> ${esc(source)}<br><b>User:</b> ${esc(user_id ?? '(not signed in)')}<br><b>When:</b> ${esc(created_at)}</p><hr><pre style="white-space:pre-wrap;font-family:inherit">${esc(content)}</pre>`,
-    fromName: 'Kestravon',
-    fromEmail: SETTINGS.SENDING_EMAIL,
-    outbound: false,
+    body: markup`<p><b>Source:</b> ${source}<br><b>User:</b> ${user_id ?? '(not signed in)'}<br><b>When:</b> ${created_at}</p><hr><pre style="white-space:pre-wrap;font-family:inherit">${content}</pre>`,
+    fromProduct: true,
   });
 }

@@ -18,6 +18,13 @@ export async function tell(text: string): Promise<void> {
   await answer(text, 'OK', '', false);
 }
 
+/** Answers the question that lies on top with no, or closes the notice; false when there is none. */
+export function answerNo(): boolean {
+  const open = [...document.querySelectorAll<HTMLDialogElement>('dialog.ask[open]')].at(-1);
+  open?.close('');
+  return open !== undefined;
+}
+
 /** A native modal dialog lies over every screen, keeps the focus and gives it back by itself. */
 function answer(text: string, yes: string, no: string, danger: boolean): Promise<boolean> {
   const dialog = document.createElement('dialog');

@@ -1,5 +1,6 @@
 /** Lists of cards that stay quick with thousands of records. */
 import { guard } from 'lit-html/directives/guard.js';
+import { drawRecord } from './odd-records';
 import { element, html, paint, repeat, type TemplateResult } from './paint';
 
 /** Full rows in grids of two, three and four columns. */
@@ -41,7 +42,11 @@ function draw<T extends { id: string }>(
             [records],
             () =>
               html`<div class="cards batch">
-                ${repeat(records.slice(start, start + BATCH), (record) => record.id, card)}
+                ${repeat(
+                  records.slice(start, start + BATCH),
+                  (record) => record.id,
+                  (record) => drawRecord(record, card),
+                )}
               </div>`,
           ),
       )}

@@ -25,9 +25,37 @@ export function toastAction(message: string, label: string, action: () => void):
 
 function display(message: string, button: TemplateResult | typeof nothing, time: number): void {
   paint('toast', html`<span>${message}</span>${button}`);
+  placeMessageBar();
   element('toast').classList.add('show');
   clearTimeout(toastT);
   toastT = setTimeout(hide, time);
+}
+
+const APART_PX = 12;
+
+/** Above the buttons at the foot of the screen in front: a message mostly speaks of one of them. */
+export function placeMessageBar(): void {
+  const bar = document.getElementById('toast');
+  if (!bar) return;
+  bar.style.bottom = '';
+  const foot = document.querySelector(
+    ':is(.fs-screen, .mo).open:not([inert]) :is(.fs-foot, .mo-foot)',
+  );
+  const buttons = [...(foot?.querySelectorAll('button') ?? [])].map((button) =>
+    button.getBoundingClientRect(),
+  );
+  const { left, right, top, bottom } = bar.getBoundingClientRect();
+  const covers = buttons.some(
+    (button) =>
+      button.width > 0 &&
+      button.left < right &&
+      button.right > left &&
+      button.top < bottom &&
+      button.bottom > top,
+  );
+  if (covers && foot) {
+    bar.style.bottom = `${innerHeight - foot.getBoundingClientRect().top + APART_PX}px`;
+  }
 }
 
 function hide(): void {

@@ -1,12 +1,24 @@
 /** The parts that every screen is made of. Screens that need another part add it here. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ifDefined } from 'lit-html/directives/if-defined.js';
+import { guarded } from '#core/guard';
 import { ICO, type IconName } from './icons';
 import type { Paintable } from './paint';
+import type { ModalId, ScreenId } from './screen-ids';
 import { closeM, closeScreen } from './screens';
 
-export interface ScreenParts {
-  id: string;
+interface Lifetime {
+  /** Runs whenever it has opened. */
+  onOpened?: () => void;
+  /**
+   * Runs however it ends: closed by its own buttons, by Back, or with the session. What must not
+   * outlive it (a microphone, a draft) ends here.
+   */
+  onClosed?: () => void;
+}
+
+export interface ScreenParts extends Lifetime {
+  id: ScreenId;
   title: Paintable;
   /** Id for the title, where code changes it (with `paint`). */
   titleId?: string;
@@ -30,6 +42,8 @@ export function screen(parts: ScreenParts): TemplateResult {
     role="dialog"
     aria-labelledby=${titleId}
     data-z-base=${ifDefined(parts.zBase)}
+    @surface-opened=${alone(parts.id, parts.onOpened)}
+    @surface-closed=${alone(parts.id, parts.onClosed)}
   >
     <header class="fs-head">
       <button type="button" class="btn icon quiet" aria-label="Back" @click=${back}>
@@ -38,13 +52,18 @@ export function screen(parts: ScreenParts): TemplateResult {
       <h1 id=${titleId}>${parts.title}</h1>
       ${parts.actions ?? nothing}
     </header>
-    <div class="fs-body" tabindex="-1">${parts.body}</div>
+    <div class="fs-body" tabindex="0">${parts.body}</div>
     ${parts.footer ? html`<footer class="fs-foot">${parts.footer}</footer>` : nothing}
   </section>`;
 }
 
-export interface ModalParts {
-  id: string;
+/** A failure in there must not keep the screen from opening or closing. */
+function alone(id: string, call: (() => void) | undefined): (() => void) | undefined {
+  return call && (() => void guarded(id, call));
+}
+
+export interface ModalParts extends Lifetime {
+  id: ModalId;
   title: Paintable;
   /** Id for the title, where code changes it (with `paint`). */
   titleId?: string;
@@ -72,6 +91,8 @@ export function modal(parts: ModalParts): TemplateResult {
     style=${ifDefined(parts.z ? `z-index: ${parts.z}` : undefined)}
     @click=${onBackdrop}
     @keydown=${onKey}
+    @surface-opened=${alone(parts.id, parts.onOpened)}
+    @surface-closed=${alone(parts.id, parts.onClosed)}
   >
     <div class="mo-box" role="dialog" aria-modal="true" aria-labelledby=${titleId} tabindex="-1">
       <header class="mo-head">

@@ -1,17 +1,17 @@
 /** Full screens that stack over the tabs, and modal overlays. */
 import { guarded } from '#core/guard';
+import { placeMessageBar } from './message-bar';
+import type { ModalId, ScreenId } from './screen-ids';
 
 /** Calls that go up: filled in src/app. */
 export const screenHooks = {
   /** False refuses to open a screen (the hook says why). */
-  allowed: (id: string): boolean => id !== '',
-  opened: (id: string): void => void id,
-  closed: (id: string): void => void id,
+  allowed: (id: ScreenId): boolean => id !== undefined,
   isCrewPhone: (): boolean => false,
 };
 
 /** Ids of the open screens, the top one last. */
-export const _screenStack: string[] = [];
+export const _screenStack: ScreenId[] = [];
 
 /** While true no bottom navigation comes back when the last screen closes. */
 export let _navSuppressed = false;
@@ -30,7 +30,7 @@ function restoreNavigation(): void {
 /** What had the focus before a screen or modal opened: it goes back there on close. */
 const focusBefore = new Map<string, Element | null>();
 
-export function openScreen(id: string): void {
+export function openScreen(id: ScreenId): void {
   if (guarded('openScreen allowed', () => screenHooks.allowed(id)) === false) return;
   const screen = document.getElementById(id);
   if (!screen) return;
@@ -55,12 +55,13 @@ export function openScreen(id: string): void {
   markPage();
   // The keyboard scrolls at once, and its first step leads to the first field.
   body?.focus({ preventScroll: true });
-  guarded('screen opened', () => screenHooks.opened(id));
+  signal(screen, 'opened');
 }
 
-export function closeScreen(id: string): void {
+export function closeScreen(id: ScreenId): void {
   const screen = document.getElementById(id);
   if (!screen) return;
+  const wasOpen = _screenStack.includes(id);
   screen.style.display = '';
   screen.style.zIndex = '';
   screen.classList.remove('open', 'closing');
@@ -70,10 +71,10 @@ export function closeScreen(id: string): void {
   restoreNavigation();
   markPage();
   returnFocus(id, screen);
-  guarded('screen closed', () => screenHooks.closed(id));
+  if (wasOpen) signal(screen, 'closed');
 }
 
-export function openM(id: string): void {
+export function openM(id: ModalId): void {
   const modal = document.getElementById(id);
   if (!modal) return;
   takeFocus(id, modal);
@@ -82,14 +83,28 @@ export function openM(id: string): void {
   modal.classList.add('open');
   markPage();
   modal.querySelector<HTMLElement>('.mo-box')?.focus({ preventScroll: true });
+  signal(modal, 'opened');
 }
 
-export function closeM(id: string): void {
+export function closeM(id: ModalId): void {
   const modal = document.getElementById(id);
   if (!modal) return;
+  const wasOpen = modal.classList.contains('open');
   modal.classList.remove('open');
   markPage();
   returnFocus(id, modal);
+  if (wasOpen) signal(modal, 'closed');
+}
+
+/** Closes a screen or a dialog, as `frontSurface` and `getTopModal` give it. */
+export function closeSurface({ id, classList }: HTMLElement): void {
+  if (classList.contains('mo')) closeM(id as ModalId);
+  else closeScreen(id as ScreenId);
+}
+
+/** `onOpened` and `onClosed` of a surface's template listen to this. */
+function signal(surface: HTMLElement, what: 'opened' | 'closed'): void {
+  surface.dispatchEvent(new Event(`surface-${what}`));
 }
 
 /** The open modal that comes last in the page. */
@@ -123,14 +138,16 @@ function markPage(): void {
     part.inert = front !== undefined && part !== front;
   }
   const { documentElement: root, body } = document;
-  const scrollbar = innerWidth - root.clientWidth;
+  const width = body.clientWidth;
   const underScreen = _screenStack.length > 0;
   const underModal = getTopModal() !== null;
   root.classList.toggle('has-screen', underScreen);
   root.classList.toggle('has-modal', underModal);
-  // The page keeps its width while its scrollbar is away.
+  // The page keeps its width while its scrollbar, or the room for one, is away.
+  const gained = body.clientWidth - width;
   if (!underScreen && !underModal) body.style.paddingRight = '';
-  else if (scrollbar) body.style.paddingRight = `${scrollbar}px`;
+  else if (gained > 0) body.style.paddingRight = `${gained}px`;
+  placeMessageBar();
 }
 
 function takeFocus(id: string, surface: HTMLElement): void {

@@ -12,15 +12,18 @@ export const tabHooks = {
 /** Switches to a tab; every tab opens at its top. */
 export function show(id: TabId): void {
   if (!tabHooks.allowed(id)) return;
-  for (const shown of document.querySelectorAll('.sc.active, .nb.active')) {
+  // Scrolled while the old tab still stands: on the new one that would lay it out once more.
+  window.scrollTo(0, 0);
+  for (const shown of document.querySelectorAll('.nb.active')) {
     shown.classList.remove('active');
     shown.removeAttribute('aria-current');
   }
-  document.getElementById(`s-${id}`)?.classList.add('active');
   const button = document.querySelector(`.nb[data-s="${id}"]`);
   button?.classList.add('active');
   button?.setAttribute('aria-current', 'page');
   button?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  window.scrollTo(0, 0);
+
+  for (const page of document.querySelectorAll('.sc.active')) page.classList.remove('active');
+  document.getElementById(`s-${id}`)?.classList.add('active');
   guarded(`draw ${id}`, () => tabHooks.draw(id));
 }

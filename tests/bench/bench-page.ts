@@ -1,27 +1,27 @@
+import { start } from '#app/start';
+import type { Doc } from '#core/types';
 import { storeSession } from '#data/backend-client';
-import { lists, readLists } from '#data/lists';
-import { setPushGate } from '#data/mode';
-import { AUTH_KEY, OWNER_TAG_KEY, type Session, setSession } from '#data/session';
-import { openStorage, readText, writesSettled, writeText } from '#data/storage';
-import { K, save } from '#data/store';
-import { pullOnce, syncHooks } from '#data/sync';
-import { docsTab, fdocs } from '#features/documents/doc-list';
-import { paint } from '#ui/paint';
+import { lists } from '#data/lists';
+import { change } from '#data/records';
+import { OWNER_TAG_KEY } from '#data/session';
+import { openStorage, writesSettled, writeText } from '#data/storage';
+import { pullOnce } from '#data/sync';
+import { fdocs } from '#features/documents/doc-list';
+import { newDoc } from '#features/documents/doc-editor';
+import { closeScreen } from '#ui/screens';
+import { show } from '#ui/tabs';
 import { OWNER } from './large-business';
+
+/** Milliseconds until the device holds a change, and how long the page answered nobody else. */
+type Kept = [stored: number, still: number];
 
 /** What the bench calls in the browser. Each answers milliseconds; a floor does the least of it. */
 const bench = {
   /** Fetching and parsing the pages of a first pull. */
   async pullFloor(): Promise<number> {
-    const start = performance.now();
-    const pages: { record_id: string }[][] = [];
-    let next = '';
-    do {
-      const response = await fetch(`/rest/v1/vlm_records?${next}`);
-      pages.push(JSON.parse(await response.text()));
-      next = `or=record_id.gt."${pages.at(-1)!.at(-1)?.record_id}"`;
-    } while (pages.at(-1)!.length === 1000);
-    return performance.now() - start;
+    const begin = performance.now();
+    await fetchAll();
+    return performance.now() - begin;
   },
 
   /** A first pull on an empty device, until its records are in the lists. */
@@ -29,51 +29,77 @@ const bench = {
     await openStorage();
     storeSession({ access_token: 'token', refresh_token: 'once', user: { id: OWNER } });
     writeText(OWNER_TAG_KEY, OWNER);
-    syncHooks.rowsArrived = readLists;
-    const start = performance.now();
+    const begin = performance.now();
     if (!(await pullOnce())) throw new Error('The pull failed.');
-    const time = performance.now() - start;
+    const time = performance.now() - begin;
     if (!(await writesSettled())) throw new Error('The device did not take the records.');
     return time;
   },
 
+  /** The records alone, for their weight in memory. */
+  async holdPlainObjects(): Promise<void> {
+    Object.assign(globalThis, { held: (await fetchAll()).map(({ payload }) => payload) });
+  },
+
   /** Reading all that the device holds and parsing it. */
   async startFloor(): Promise<number> {
-    const start = performance.now();
+    const begin = performance.now();
     const database = await answer(indexedDB.open('kestravon'));
     const rows = database.transaction('values').objectStore('values');
     const contents = await answer(rows.getAll());
     const parsed = contents.map((row) => (/^[[{]/.test(row) ? JSON.parse(row) : row));
-    const time = performance.now() - start;
+    const time = performance.now() - begin;
     database.close();
     return parsed.length ? time : 0;
   },
 
-  /** Reads the business, for the measurements that work on it. */
-  async open(): Promise<void> {
-    await openStorage();
-    setSession(JSON.parse(readText(AUTH_KEY) ?? 'null') as Session | null);
-    readLists();
+  /** Putting a record and its outbox entry into IndexedDB. */
+  async putFloor(round: number): Promise<Kept> {
+    const opening = indexedDB.open('floor');
+    opening.onupgradeneeded = () => opening.result.createObjectStore('rows');
+    const database = await answer(opening);
+    const doc = docOf(round);
+    const kept = await timed(() => {
+      const transaction = database.transaction('rows', 'readwrite', { durability: 'strict' });
+      const rows = transaction.objectStore('rows');
+      rows.put(doc, doc.id);
+      rows.put({ type: 'docs', recordId: doc.id, op: 'upsert', ts: round }, `outbox ${doc.id}`);
+      transaction.commit();
+      return new Promise((resolve) => transaction.addEventListener('complete', resolve));
+    });
+    database.close();
+    return kept;
   },
 
-  /** Turning the whole list of documents into text once. */
-  async saveFloor(): Promise<number> {
-    return blocking(() => JSON.stringify(lists.docs));
+  /** Saving one changed document, with all that sync and the screen on show do about it. */
+  async save(round: number): Promise<Kept> {
+    return timed(() => {
+      change('docs', docOf(round).id, { description: `Changed in round ${round}` });
+      return writesSettled();
+    });
   },
 
-  /** Saving one changed document, what sync does about it in the same turn included. */
-  async save(round: number): Promise<number> {
-    setPushGate(true);
-    const doc = lists.docs[(round * 997) % lists.docs.length]!;
-    doc.description = `Changed in round ${round}`;
-    const time = await blocking(() => save(K.docs, lists.docs));
-    await writesSettled();
-    return time;
+  /** The same change when it has been made on another device, from the backend's answer on. */
+  async arrive(round: number): Promise<Kept> {
+    const payload = { ...docOf(round), description: `Changed elsewhere in round ${round}` };
+    payload._u = Date.now();
+    const time = new Date(Date.UTC(2027, 0, 1) + round).toISOString();
+    const row = { user_id: OWNER, type: 'docs', record_id: payload.id, payload, deleted: false };
+    const text = JSON.stringify([{ ...row, updated_at: time, server_updated_at: time }]);
+    const { fetch } = globalThis;
+    globalThis.fetch = async () => new Response(text);
+    const kept = await timed(async () => {
+      await pullOnce();
+      await writesSettled();
+    });
+    globalThis.fetch = fetch;
+    return kept;
   },
 
   /** Sorting the documents by date and making bare elements of the first ones. */
   async listFloor(): Promise<number> {
-    return blocking(() => {
+    const place = document.body.appendChild(document.createElement('main'));
+    const [, still] = await timed(() => {
       const docs = lists.docs.toSorted((a, b) => ((a.date ?? '') < (b.date ?? '') ? 1 : -1));
       const cards = docs.slice(0, 60).map((doc) => {
         const card = document.createElement('button');
@@ -83,32 +109,77 @@ const bench = {
         }
         return card;
       });
-      document.body.replaceChildren(...cards);
+      place.replaceChildren(...cards);
       document.body.getBoundingClientRect();
     });
+    place.remove();
+    return still;
   },
 
   /** The documents under another filter than the one before. */
   async list(round: number): Promise<number> {
-    const tab = document.createElement('main');
-    document.body.replaceChildren(tab);
-    paint(tab, docsTab());
-    return blocking(() => {
-      fdocs(round % 2 ? 'active' : 'finalised');
-      document.body.getBoundingClientRect();
-    });
+    if (!document.querySelector('#s-docs.active')) show('docs');
+    return drawing(() => fdocs(round % 2 ? 'active' : 'finalised'));
+  },
+
+  async schedule(): Promise<number> {
+    show('clients');
+    return drawing(() => show('week'));
+  },
+
+  async newQuote(): Promise<number> {
+    const time = await drawing(() => newDoc('quote'));
+    closeScreen('m-doc');
+    return time;
   },
 };
 
 Object.assign(globalThis, { bench });
+// The same page serves the floors, which want nothing else in memory.
+if (document.getElementById('app')) void start();
 
-/** How long the page answers nobody else: to the end of the turn, its promises included. */
-async function blocking(work: () => void): Promise<number> {
-  const start = performance.now();
-  const over = nextTask();
-  work();
-  await over;
-  return performance.now() - start;
+function docOf(round: number): { -readonly [Field in keyof Doc]: Doc[Field] } {
+  return lists.docs[(round * 997) % lists.docs.length]!;
+}
+
+async function fetchAll(): Promise<{ record_id: string; payload: object }[]> {
+  const pages: { record_id: string; payload: object }[][] = [];
+  let next = '';
+  do {
+    const response = await fetch(`/rest/v1/vlm_records?${next}`);
+    pages.push(JSON.parse(await response.text()));
+    next = `or=record_id.gt."${pages.at(-1)!.at(-1)?.record_id}"`;
+  } while (pages.at(-1)!.length === 1000);
+  return pages.flat();
+}
+
+async function drawing(work: () => void): Promise<number> {
+  const [, still] = await timed(() => {
+    work();
+    document.body.getBoundingClientRect();
+  });
+  return still;
+}
+
+/** Until the work is done, and the longest time in it that nothing else could run. */
+async function timed(work: () => unknown): Promise<Kept> {
+  const begin = performance.now();
+  let last = begin;
+  let still = 0;
+  let isOver = false;
+  const watch = async () => {
+    do {
+      await nextTask();
+      still = Math.max(still, performance.now() - last);
+      last = performance.now();
+    } while (!isOver);
+  };
+  const watched = watch();
+  await work();
+  const time = performance.now() - begin;
+  isOver = true;
+  await watched;
+  return [time, still];
 }
 
 function nextTask(): Promise<void> {

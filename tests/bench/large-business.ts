@@ -155,7 +155,7 @@ export function largeBusiness(): LargeBusiness {
     category: pick(['Materials', 'Fuel', 'Tools', 'Insurance']),
     paidTo: pick(['Hardware store', 'Plumbing supplies', 'Service station']),
     amount: (5 + whole(60_000) / 100).toFixed(2),
-    gst: true,
+    gst: '10',
     note: whole(3) ? '' : pick(WORK),
     photos: [],
     _log: log(time, 'new'),

@@ -1,24 +1,45 @@
 import { guarded } from '#core/guard';
 import { resetBusiness } from '#data/business';
-import { emptyLists, readLists } from '#data/lists';
+import { forgetLists } from '#data/held-lists';
+import { readLists } from '#data/lists';
 import { setDemoMode, setSyncEnabled } from '#data/mode';
+import { readOutbox } from '#data/outbox';
 import { ownerTag } from '#data/session';
 import { loadSettings } from '#data/settings-store';
-import { removeKey } from '#data/storage';
-import { K, setUnreadableAside, wipeNonKAccountKeys } from '#data/store';
+import { openStorage, removeKey } from '#data/storage';
+import { K, wipeNonKAccountKeys } from '#data/store';
 import { forgetProgress, forgetSyncState } from '#data/sync';
 import { loadRecurStop } from '#features/expenses/expenses';
-import { _screenStack, closeM, closeScreen, getTopModal } from '#ui/screens';
+import { _odoMigrate } from '#features/travel/odometer-readings';
+import { ensureDefaultVehicle } from '#features/travel/vehicles';
+import { _screenStack, closeScreen, closeSurface, getTopModal } from '#ui/screens';
 import { removeDemoKeys } from './try-demo';
 
 /** What the device holds of a business, and memory in step with it. */
 
-export function readBusiness(): void {
-  const owner = ownerTag();
-  // The backend still has the records: the next pull must bring the old ones as well.
-  if (setUnreadableAside() && owner) forgetProgress(owner);
-  readLists();
+/** Reads what the first picture shows. */
+export async function openDevice(): Promise<void> {
+  await openStorage();
+  await readOutbox();
+  await readAll('first');
+  takeSettings();
+}
+
+/** Reads the rest. Until it's done nobody may press anything. */
+export async function readOthers(): Promise<void> {
+  await readAll('rest');
   guarded('stopped series', loadRecurStop);
+  guarded('odometer of older versions', _odoMigrate);
+  guarded('default vehicle', ensureDefaultVehicle);
+}
+
+async function readAll(part: 'first' | 'rest'): Promise<void> {
+  const owner = ownerTag();
+  // The backend still has what can't be read here: the next pull must bring the old records as well.
+  if (!(await readLists(part)) && owner) forgetProgress(owner);
+}
+
+function takeSettings(): void {
   resetBusiness();
   guarded('settings', loadSettings);
 }
@@ -32,7 +53,7 @@ export function wipeBusiness(owners: readonly (string | null)[]): void {
   for (const key of Object.values(K)) removeKey(key);
   guarded('device-only keys', wipeNonKAccountKeys);
   for (const owner of owners) if (owner) forgetSyncState(owner);
-  emptyLists();
+  forgetLists('vlm_');
   resetBusiness();
 }
 
@@ -45,11 +66,11 @@ export function endDemo(): void {
   setDemoMode(false);
   setSyncEnabled(true);
   removeDemoKeys();
-  readBusiness();
+  takeSettings();
 }
 
 /** A form left open would save its record into the next business. */
 function closeSurfaces(): void {
   for (const id of new Set(_screenStack)) closeScreen(id);
-  for (let modal = getTopModal(); modal; modal = getTopModal()) closeM(modal.id);
+  for (let modal = getTopModal(); modal; modal = getTopModal()) closeSurface(modal);
 }

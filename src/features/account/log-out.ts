@@ -1,5 +1,6 @@
 import { guarded } from '#core/guard';
 import { _isDemoMode, setSyncEnabled } from '#data/mode';
+import { unsentCount } from '#data/outbox';
 import {
   AUTH_KEY,
   dataOwner,
@@ -9,7 +10,7 @@ import {
   setSession,
 } from '#data/session';
 import { removeKey } from '#data/storage';
-import { drainOutbox, unsentCount } from '#data/sync';
+import { drainOutbox } from '#data/uploads';
 import { desktopNotifyReset } from '#services/notifications';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';

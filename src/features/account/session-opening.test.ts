@@ -1,10 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { storeSession } from '#data/backend-client';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
+import { forgetLists } from '#data/held-lists';
+import { hold, lists } from '#data/lists';
 import { setDemoMode } from '#data/mode';
-import { AUTH_KEY, OWNER_TAG_KEY, SB_SESSION, type Session, setSession } from '#data/session';
+import { forgetOutbox, unsentCount } from '#data/outbox';
+import {
+  AUTH_KEY,
+  LAST_EMAIL_KEY,
+  OWNER_TAG_KEY,
+  SB_SESSION,
+  type Session,
+  setSession,
+} from '#data/session';
 import { readText, removeKey, storedKeys, writeText } from '#data/storage';
-import { K } from '#data/store';
 import { ask, tell } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { show } from '#ui/tabs';
@@ -13,8 +22,6 @@ import { initAuth, showApp } from './session-opening';
 import { hideLogin, showLogin } from './sign-in-screen';
 
 vi.mock('./sign-in-screen', () => ({ showLogin: vi.fn(), hideLogin: vi.fn() }));
-vi.mock('#ui/dialogs', () => ({ ask: vi.fn(), tell: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
 vi.mock('#ui/tabs', () => ({ show: vi.fn(), tabHooks: {} }));
 
 const MINE = '11111111-1111-4111-8111-111111111111';
@@ -35,6 +42,8 @@ beforeEach(() => {
     documentElement: { classList: { toggle, remove: (name: string) => toggle(name, false) } },
   });
   for (const key of storedKeys()) removeKey(key);
+  for (const owner of [MINE, THEIRS]) forgetOutbox(owner);
+  forgetLists('vlm_');
   setSession(null);
   setDemoMode(false);
 });
@@ -46,8 +55,7 @@ function session(id: string, claims: object = {}): Session {
 /** A device that holds a business, with changes that never went up. */
 function deviceOf(owner: string, unsent: number): void {
   writeText(OWNER_TAG_KEY, owner);
-  writeText(K.jobs, JSON.stringify([{ id: 'j1' }]));
-  lists.jobs = [{ id: 'j1' }];
+  hold('jobs', [{ id: 'j1' }]);
   BIZ.name = 'Gutters & Co';
   const outbox = Array.from({ length: unsent }, (_, index) => ({
     type: 'jobs',
@@ -65,7 +73,7 @@ test('the same owner finds everything as it was', async () => {
   expect(hideLogin).toHaveBeenCalled();
   expect(ask).not.toHaveBeenCalled();
   expect(lists.jobs).toHaveLength(1);
-  expect(JSON.parse(readText(`quorvel_outbox_${MINE}`) ?? '')).toHaveLength(2);
+  expect(unsentCount(MINE)).toBe(2);
 });
 
 test('another owner gets an empty device, when nothing is lost by it', async () => {
@@ -74,7 +82,6 @@ test('another owner gets an empty device, when nothing is lost by it', async () 
   setSession(session(MINE));
   await showApp();
   expect(readText(OWNER_TAG_KEY)).toBe(MINE);
-  expect(readText(K.jobs)).toBeNull();
   expect([lists.jobs, BIZ.name]).toEqual([[], '']);
   expect(readText('quorvel_last_email')).toBe('jo@example.com');
   // The tab on show may still hold what was painted for the other business.
@@ -87,16 +94,19 @@ test.each([
   [3, true, '3 unsent changes '],
 ])('a switch that would lose %i unsent changes needs a clear yes', async (unsent, yes, words) => {
   deviceOf(THEIRS, unsent);
-  setSession(session(MINE));
+  writeText(LAST_EMAIL_KEY, 'jo@example.com');
+  storeSession(session(MINE));
   vi.mocked(ask).mockImplementation(async () => {
     // Meanwhile nothing may work for the new session on the old data.
     expect(SB_SESSION).toBeNull();
     return yes;
   });
   await showApp();
-  expect(vi.mocked(tell).mock.calls[0]?.[0]).toContain(words);
+  expect(vi.mocked(tell).mock.calls[0]?.[0]).toContain(`${words}from jo@example.com`);
   expect(readText(OWNER_TAG_KEY)).toBe(yes ? MINE : THEIRS);
-  expect(readText(K.jobs) === null).toBe(yes);
+  expect(lists.jobs).toHaveLength(yes ? 0 : 1);
+  // Else the next start would open with this account and ask again.
+  expect(readText(AUTH_KEY) === null).toBe(!yes);
   expect(SB_SESSION?.user?.id).toBe(yes ? MINE : undefined);
   expect(vi.mocked(hideLogin).mock.calls).toHaveLength(yes ? 1 : 0);
 });
@@ -110,7 +120,7 @@ test('a session whose business is unclear opens nothing', async () => {
   );
   expect(showLogin).toHaveBeenCalled();
   expect(hideLogin).not.toHaveBeenCalled();
-  expect(readText(K.jobs)).not.toBeNull();
+  expect(lists.jobs).toHaveLength(1);
 });
 
 test('the root is marked for a restricted supervisor only', async () => {
@@ -160,8 +170,7 @@ test('leaving the demo touches nothing of the business beneath it', async () => 
   deviceOf(MINE, 2);
   const before = storedKeys().map((key) => [key, readText(key)]);
   setDemoMode(true);
-  writeText(`demo_${K.jobs}`, '[{"id":"dj1"}]');
-  lists.jobs = [{ id: 'dj1' }];
+  hold('jobs', [{ id: 'dj1' }]);
   await authLogout();
   expect(ask).not.toHaveBeenCalled();
   expect(storedKeys().map((key) => [key, readText(key)])).toEqual(before);

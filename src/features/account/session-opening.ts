@@ -2,10 +2,12 @@ import { guarded } from '#core/guard';
 import { parseObject } from '#core/text';
 import { sbRefreshToken } from '#data/backend-client';
 import { _isDemoMode, setSyncEnabled } from '#data/mode';
+import { unsentCount } from '#data/outbox';
 import { isEmployeeDevice } from '#data/roles';
 import {
   AUTH_KEY,
   dataOwner,
+  LAST_EMAIL_KEY,
   OWNER_TAG_KEY,
   ownerTag,
   SB_SESSION,
@@ -13,26 +15,39 @@ import {
   setSession,
   supRestricted,
 } from '#data/session';
-import { readText, writeText } from '#data/storage';
-import { pullOnce, sbPullAll, unsentCount } from '#data/sync';
+import { readText, removeKey, writeText } from '#data/storage';
+import { pullOnce, sbPullAll } from '#data/sync';
 import { coachProgressInit } from '#features/coach/coach-marks';
 import { empEnter } from '#features/crew/crew';
 import { updateNotif } from '#features/notices/bell';
 import { geoBackfill } from '#features/places/geocoding';
-import { savedAddressMigrate } from '#features/places/saved-addresses';
+import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { renderWeek } from '#features/schedule/schedule';
 import { peopleCheckInvite } from '#features/team/team';
-import { checkTimerOverrun, timerTickStart } from '#features/timer/job-timer';
+import { timerTickStart } from '#features/timer/job-timer';
+import { checkTimerOverrun } from '#features/timer/timer-overrun';
 import { checkOdometerPrompt } from '#features/travel/odometer';
 import { ask, tell } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { element } from '#ui/paint';
-import { show } from '#ui/tabs';
+import { show, tabHooks, type TabId } from '#ui/tabs';
 import { wipeBusiness } from './device-data';
 import { hideLogin, showLogin } from './sign-in-screen';
 
 /** The first-data steps have run for the current login. */
 let _postUIDone = false;
+
+/**
+ * The Schedule as the device holds it, for somebody who is signed in: a picture to look at while the
+ * rest of the records is read.
+ */
+export function showFirstPicture(): void {
+  if (guarded('crew phone', isEmployeeDevice)) return;
+  setSession(storedSession());
+  if (!holdsItsBusiness()) return;
+  document.documentElement.classList.toggle('is-sup', supRestricted());
+  guarded('schedule', renderWeek);
+}
 
 /** Decides what this device is: a crew phone, signed in, or signed out. */
 export async function initAuth(): Promise<void> {
@@ -42,11 +57,32 @@ export async function initAuth(): Promise<void> {
     return;
   }
   setSession(storedSession());
-  // Settled before the first pull: two refreshes with one token would end the session.
-  if (SB_SESSION?.refresh_token) await sbRefreshToken();
-  // Without signal the session is still there and the app opens from what the device holds.
+  const renewed = SB_SESSION?.refresh_token ? sbRefreshToken() : Promise.resolve(false);
+  if (holdsItsBusiness()) {
+    openBusiness(false);
+    void workWhenRenewed(renewed);
+    return;
+  }
+  await renewed;
   if (SB_SESSION) await showApp();
   else showLogin();
+}
+
+/**
+ * Two refreshes with one token would end the session, so this one is settled before the first pull.
+ * Without signal the session is still there, and the app works with what the device holds.
+ */
+async function workWhenRenewed(renewed: Promise<boolean>): Promise<void> {
+  await renewed;
+  if (!SB_SESSION) return;
+  if (holdsItsBusiness()) startWork(false);
+  else await showApp();
+}
+
+/** Whether the device holds the business that the session works on. */
+function holdsItsBusiness(): boolean {
+  const owner = dataOwner();
+  return owner !== null && owner === ownerTag();
 }
 
 function storedSession(): Session | null {
@@ -69,7 +105,11 @@ export async function showApp(): Promise<void> {
     wipeBusiness([owner, previous]);
     writeText(OWNER_TAG_KEY, owner);
   }
+  openBusiness(switching);
+  startWork(switching);
+}
 
+function openBusiness(switching: boolean): void {
   hideLogin();
   for (const id of ['demo-banner', 'demo-reset-btn']) {
     document.getElementById(id)?.toggleAttribute('hidden', true);
@@ -78,14 +118,24 @@ export async function showApp(): Promise<void> {
   guarded('coach marks', coachProgressInit);
   document.documentElement.classList.toggle('is-sup', supRestricted());
   paintFirst(switching);
-
   _postUIDone = false;
+}
+
+/** Everything that asks the backend: it needs a token that is still good. */
+function startWork(switching: boolean): void {
   if (switching) void loadBusiness();
   else sbPullAll();
   guarded('invitations', peopleCheckInvite);
   setTimeout(postDataUI, 4000);
   guarded('saved addresses', savedAddressMigrate);
   guarded('job coordinates', geoBackfill);
+}
+
+/** The session has been renewed, perhaps with another role: tabs come, and a refused one closes. */
+export function followRole(): void {
+  document.documentElement.classList.toggle('is-sup', supRestricted());
+  const open = document.querySelector('.sc.active')?.id.replace('s-', '');
+  if (open && !tabHooks.allowed(open as TabId)) show('week');
 }
 
 /** Back to the sign-in screen, with the device as it was: nothing may work for this session. */
@@ -104,14 +154,17 @@ async function mayReplace(owner: string, previous: string | null): Promise<boole
   const session = SB_SESSION;
   suspendSession();
   const changes = `${unsent} unsent change${unsent === 1 ? '' : 's'}`;
+  const account = readText(LAST_EMAIL_KEY) || 'the previous account';
   await tell(
-    `This device has ${changes} from the previous account. Log back into that account with signal so they sync — switching now would lose them.`,
+    `This device has ${changes} from ${account}. Log back into that account with signal so they sync — switching now would lose them.`,
   );
   const discard = await ask(
-    `Discard the ${changes} and open this account? Only do this if you can’t log back into the previous one: discarded changes can’t be brought back.`,
+    `Discard the ${changes} of ${account} and open this account? Only do this if you can’t log back into the previous one: discarded changes can’t be brought back.`,
     { yes: 'Discard and open', no: 'Keep them', danger: true },
   );
   if (discard) setSession(session);
+  // Else every start would open with this session and ask again.
+  else removeKey(AUTH_KEY);
   return discard;
 }
 

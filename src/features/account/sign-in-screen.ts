@@ -5,6 +5,7 @@ import { readText } from '#data/storage';
 import { IS_WEB_APP } from '#platform/browser-adapter';
 import { SETTINGS } from '#platform/build-settings';
 import { openLegalDoc } from '#platform/outside-links';
+import { answerNo } from '#ui/dialogs';
 import { LEAF } from '#ui/icons';
 import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { _navEl, _screenStack, suppressNavigation } from '#ui/screens';
@@ -30,6 +31,8 @@ export function signInScreens(): TemplateResult {
 }
 
 export function showLogin(): void {
+  // Whoever signs in next must not answer what the person before them was asked.
+  while (answerNo());
   paintSignIn();
   authToggleMode('login');
   element('auth-screen').hidden = false;

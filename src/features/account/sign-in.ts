@@ -1,6 +1,6 @@
 import { guarded } from '#core/guard';
 import { storeSession } from '#data/backend-client';
-import { LAST_EMAIL_KEY, type Session } from '#data/session';
+import { LAST_EMAIL_KEY, SB_SESSION, type Session } from '#data/session';
 import { writeText } from '#data/storage';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
@@ -66,7 +66,7 @@ export async function authForgotPassword(): Promise<void> {
   const target = `${SETTINGS.SITE_URL}/reset/`;
   const path = `recover?redirect_to=${encodeURIComponent(target)}`;
   const answer = await ask('Sending...', path, { email, redirect_to: target });
-  if (!answer) showAuthMessage(NO_ANSWER);
+  if (!answer?.reply) showAuthMessage(NO_ANSWER);
   else if (answer.ok) {
     showAuthMessage('Reset email sent! Check your inbox and open the link.', true);
   } else showAuthMessage('Could not send reset email. Check the address and try again.');
@@ -126,6 +126,7 @@ function isTaken({ reply }: AuthAnswer): boolean {
 
 async function openFor(session: Session, email: string): Promise<void> {
   storeSession(session);
-  guarded('last e-mail', () => writeText(LAST_EMAIL_KEY, email));
   await showApp();
+  // Somebody else's may still be needed, when their changes have kept the app shut.
+  if (SB_SESSION) guarded('last e-mail', () => writeText(LAST_EMAIL_KEY, email));
 }

@@ -1,3 +1,4 @@
+import { forgetLists } from '#data/held-lists';
 import { removeKey, storedKeys } from '#data/storage';
 import { toast } from '#ui/message-bar';
 import { offerDemo } from './sign-in-screen';
@@ -27,5 +28,6 @@ function restoreDemo(): void {
 
 /** The demo keeps its records under twins of the keys of a real business. */
 export function removeDemoKeys(): void {
+  forgetLists('demo_');
   for (const key of storedKeys()) if (key.startsWith('demo_')) removeKey(key);
 }

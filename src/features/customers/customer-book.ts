@@ -1,5 +1,6 @@
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
+import { find } from '#data/records';
 
 /** In the order in which the type selectors list them. */
 export const CUSTOMER_TYPES = [
@@ -27,14 +28,16 @@ export function jobCounts(): ReadonlyMap<string, number> {
   return counts;
 }
 
-/** Fills a customer selector, with the customer of `selectedId` chosen. */
+/**
+ * Puts a customer into the hidden select of a form. It holds nobody else: the record picker, where
+ * people choose from all, adds whom they choose.
+ */
 export function fillCustDD(selectId: string, selectedId?: string | null): void {
+  const customer = find('custs', selectedId);
   document
     .getElementById(selectId)
     ?.replaceChildren(
       new Option('- Select customer -', ''),
-      ...custsSorted().map(
-        ({ id, name }) => new Option(name, id, id === selectedId, id === selectedId),
-      ),
+      ...(customer ? [new Option(customer.name, customer.id, true, true)] : []),
     );
 }

@@ -1,8 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Customer } from '#core/types';
-import { lists } from '#data/lists';
-import { save } from '#data/store';
-import { sbDeleteRecord } from '#data/sync';
+import { hold, lists } from '#data/lists';
+import { put, remove } from '#data/records';
 import { ask } from '#ui/dialogs';
 import { armClientSavedHook, delClient, newClient, saveClient, viewCust } from './customer-form';
 
@@ -16,19 +15,14 @@ vi.mock('#ui/paint', async (original) => {
   };
   return { ...(await original<object>()), control, element: control, paint: vi.fn() };
 });
-vi.mock('./customer-list', () => ({ renderClients: vi.fn() }));
 vi.mock('#ui/screens', () => ({ openScreen: vi.fn(), closeScreen: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
-vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
-vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
-vi.mock('#data/sync', () => ({ sbDeleteRecord: vi.fn() }));
+vi.mock('#data/records', { spy: true });
 
 const anna: Customer = { id: 'c_1', name: 'Anna', phone: '1', email: 'anna@reed.example' };
 
 beforeEach(() => {
   vi.clearAllMocks();
-  lists.custs = [anna];
+  hold('custs', [anna]);
 });
 
 function type(id: string, value: string): void {
@@ -39,13 +33,13 @@ test('a save keeps what a pull changed in other fields, and brings back a delete
   viewCust('c_1');
   type('c-phone', ' 2 ');
   const pulled = { ...anna, name: 'Anna Reed', email: '', later: 'a field of a later version' };
-  lists.custs = [pulled];
+  hold('custs', [pulled]);
   saveClient();
-  expect(lists.custs).toEqual([{ ...pulled, phone: '2' }]);
+  expect(lists.custs).toMatchObject([{ ...pulled, phone: '2' }]);
 
   viewCust('c_1');
   type('c-notes', 'Ring first');
-  lists.custs = [];
+  hold('custs', []);
   saveClient();
   expect(lists.custs).toMatchObject([{ id: 'c_1', name: 'Anna Reed', notes: 'Ring first' }]);
 });
@@ -55,10 +49,12 @@ test('whoever asked for a new customer gets the next one, once', () => {
   armClientSavedHook(asked);
   newClient();
   saveClient();
-  expect(save).not.toHaveBeenCalled();
+  expect(put).not.toHaveBeenCalled();
   type('c-name', 'Bob');
   saveClient();
-  expect(asked).toHaveBeenCalledExactlyOnceWith(lists.custs[1]);
+  expect(asked).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ id: lists.custs[1]?.id }),
+  );
   expect(lists.custs[1]).toMatchObject({ name: 'Bob', type: 'Real Estate Agency', phone: '' });
 
   armClientSavedHook(asked);
@@ -79,5 +75,5 @@ test('a customer is deleted only after a yes, for the other devices too', async 
   vi.mocked(ask).mockResolvedValueOnce(true);
   await delClient();
   expect(lists.custs).toEqual([]);
-  expect(sbDeleteRecord).toHaveBeenCalledExactlyOnceWith('vlm_cust', 'c_1');
+  expect(remove).toHaveBeenCalledExactlyOnceWith('custs', 'c_1');
 });

@@ -1,11 +1,11 @@
 import { guarded } from '#core/guard';
-import { editedRecord, freshId, withRecord } from '#core/records';
+import { editedRecord, freshId } from '#core/records';
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
-import { sbDeleteRecord } from '#data/sync';
+import { put, remove } from '#data/records';
 import { pickContact } from '#features/inbox/device-contacts';
 import { ask } from '#ui/dialogs';
+import { checkHint } from '#ui/field-checks';
 import { flashField } from '#ui/flash-field';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
@@ -13,7 +13,6 @@ import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { iconButton, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { CUSTOMER_TYPES } from './customer-book';
-import { renderClients } from './customer-list';
 
 /** The fields of the form and the controls that hold them. */
 const FIELDS = {
@@ -61,18 +60,31 @@ export function customerFormScreen(): TemplateResult {
       <div class="field">
         <label class="label" for="c-phone">Phone</label>
         <div class="field-button">
-          <input id="c-phone" type="tel" autocomplete="off" />
+          <input id="c-phone" data-check="phone" type="tel" autocomplete="off" />
           ${iconButton('user', 'Fill from contacts', fillFromContacts, '')}
         </div>
+        ${checkHint('phone')}
       </div>
       <label class="field">
-        <span class="label">Email</span><input id="c-email" type="email" autocomplete="off" />
+        <span class="label">Email</span
+        ><input
+          id="c-email"
+          data-check="email"
+          type="email"
+          autocomplete="off"
+        />${checkHint('email')}
       </label>
       <label class="field">
         <span class="label">Address</span><input id="c-address" autocomplete="off" />
       </label>
       <label class="field">
-        <span class="label">ABN</span><input id="c-tax" inputmode="numeric" autocomplete="off" />
+        <span class="label">ABN</span
+        ><input
+          id="c-tax"
+          data-check="abn"
+          inputmode="numeric"
+          autocomplete="off"
+        />${checkHint('abn')}
       </label>
       <label class="field"
         ><span class="label">Notes</span><textarea id="c-notes"></textarea>
@@ -117,10 +129,8 @@ export function saveClient(): void {
   const customer = record
     ? editedRecord(lists.custs, record, opened.fields, fields)
     : { id: freshId('c_', lists.custs), ...fields };
-  lists.custs = withRecord(lists.custs, customer);
-  save(K.cust, lists.custs);
+  put('custs', customer);
   closeScreen('m-client');
-  renderClients();
 
   const hook = _clientSavedHook;
   _clientSavedHook = null;
@@ -130,9 +140,6 @@ export function saveClient(): void {
 export async function delClient(): Promise<void> {
   const id = opened.record?.id;
   if (!id || !(await ask('Delete this customer?', { yes: 'Delete', danger: true }))) return;
-  lists.custs = lists.custs.filter((customer) => customer.id !== id);
-  save(K.cust, lists.custs);
-  sbDeleteRecord(K.cust, id);
+  remove('custs', id);
   closeScreen('m-client');
-  renderClients();
 }

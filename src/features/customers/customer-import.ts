@@ -1,18 +1,18 @@
 import { _impParseCSV, textOfCSV } from '#core/csv';
 import { freshIds } from '#core/records';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
+import { put } from '#data/records';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { CUSTOMER_TYPES } from './customer-book';
-import { renderClients } from './customer-list';
 import {
   _impBuild,
   _impDedupe,
   _impGuess,
+  hasCustomers,
   type ImportCandidate,
   type ImportColumns,
 } from './import-columns';
@@ -86,6 +86,9 @@ export function customerImportScreen(): TemplateResult {
       <button type="button" class="btn gold" id="imp-to-preview" @click=${_impToPreview}>
         Preview import →
       </button>
+      <button type="button" class="btn" id="imp-to-map" @click=${() => _impShow('map')}>
+        ← Columns
+      </button>
       <button type="button" class="btn gold" id="imp-do-import" @click=${_impDoImport}>
         Import customers
       </button>
@@ -114,6 +117,7 @@ function _impShow(step: Step): void {
   element('imp-step-map').hidden = step !== 'map';
   element('imp-step-preview').hidden = step !== 'preview';
   element('imp-to-preview').hidden = step !== 'map';
+  element('imp-to-map').hidden = step !== 'preview';
   element('imp-do-import').hidden = step !== 'preview';
   element('imp-step-file').parentElement?.scrollTo(0, 0);
 }
@@ -134,13 +138,17 @@ async function _impOnFile(input: HTMLInputElement): Promise<void> {
     toast('No rows found in that file');
     return;
   }
+  const guessed = _impGuess(rows[0]);
+  if (!hasCustomers(guessed, rows)) {
+    toast('No column with names, phones or e-mails in that file');
+    return;
+  }
   _impRows = { headers: rows[0], rows: rows.slice(1) };
-  _impRenderMap(rows[0]);
+  _impRenderMap(rows[0], guessed);
   _impShow('map');
 }
 
-function _impRenderMap(headers: readonly string[]): void {
-  const guessed = _impGuess(headers);
+function _impRenderMap(headers: readonly string[], guessed: ImportColumns): void {
   for (const field of columnFields()) {
     _impFillSelect(`imp-${field}`, headers, guessed[field], field !== 'name');
   }
@@ -238,9 +246,7 @@ function _impDoImport(): void {
     notes: '',
     ...candidate,
   }));
-  lists.custs = [...lists.custs, ...imported];
-  save(K.cust, lists.custs);
-  renderClients();
+  put('custs', ...imported);
   toast(`${kept.length} ${customers(kept.length)} imported`);
   closeScreen('m-import');
   forget();

@@ -1,12 +1,12 @@
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
+import { emptyList } from '#features/account/business-loading';
 import { openProdsManage } from '#features/documents/saved-items';
-import { openAddresses } from '#features/places/saved-addresses';
+import { openAddresses } from '#features/places/addresses-screen';
 import { openSubbies } from '#features/subbies/subbie-list';
 import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
-import { emptyState } from '#ui/parts';
 import { custsSorted, jobCounts } from './customer-book';
 import { customerFormScreen, newClient, viewCust } from './customer-form';
 import { customerImportScreen, openImport } from './customer-import';
@@ -16,7 +16,9 @@ export function customersTab(): TemplateResult {
   return html`
     <div class="section-head">
       <h1>Saved</h1>
-      <button type="button" class="btn small" @click=${openImport}>Import</button>
+      <button type="button" class="btn small" id="cust-import-btn" @click=${openImport}>
+        Import
+      </button>
       <button type="button" class="btn small" @click=${newClient}>+ New</button>
     </div>
     <div class="chips saved-chips">
@@ -36,7 +38,7 @@ export function customerScreens(): TemplateResult {
 export function renderClients(): void {
   if (!lists.custs.length) {
     const hint = 'Add your first one, or import the list you have.';
-    paint('client-list', emptyState('user', 'No customers yet', hint));
+    paint('client-list', emptyList('user', 'No customers yet', hint));
     return;
   }
   const jobs = jobCounts();

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { Customer } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
+import { hold } from '#data/lists';
 import { matchClientInText } from './customer-matching';
 
 const OWN_EMAIL = 'dave@davestiling.example';
@@ -12,7 +12,10 @@ beforeEach(() => {
 
 /** Customers by id; only what a case needs. */
 function book(customers: Record<string, Partial<Customer>>): void {
-  lists.custs = Object.entries(customers).map(([id, fields]) => ({ id, name: '', ...fields }));
+  hold(
+    'custs',
+    Object.entries(customers).map(([id, fields]) => ({ id, name: '', ...fields })),
+  );
 }
 
 interface Case {
@@ -200,7 +203,7 @@ test('the most specific evidence wins, whatever the list order', () => {
 
 test('a damaged record and an encoded attachment cost neither the match nor the time', () => {
   const damaged = { id: 'damaged', name: null, phone: 7, email: {} } as unknown as Customer;
-  lists.custs = [damaged, { id: 'good', name: 'Reed Strata' }];
+  hold('custs', [damaged, { id: 'good', name: 'Reed Strata' }]);
   const started = performance.now();
   expect(
     matchClientInText(`${'QUJD'.repeat(500_000)} ${'a.'.repeat(200_000)} Reed Strata`)?.id,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { _impParseCSV } from '#core/csv';
-import { _impBuild, _impDedupe, _impGuess } from './import-columns';
+import { _impBuild, _impDedupe, _impGuess, hasCustomers } from './import-columns';
 
 function candidates(text: string) {
   const [headers, ...rows] = _impParseCSV(text);
@@ -27,6 +27,17 @@ test.each([
       address: '1 Lake St, Bayside, QLD, 4000',
     },
   ]);
+});
+
+test.each([
+  ['Name;Phone\nAnna;0412 345 678', true],
+  ['Kunde\tTelefon\nAnna\t0412 345 678', true],
+  ['Dear Ms Reed,\nplease contact me, or ring 0412 345 678 after five.\nJo', false],
+  ['Date,Amount,Description,Balance\n01/02/2026,-45.20,FUEL 0412345678 BAYSIDE,1200.00', false],
+  ['<!doctype html>\n<meta name="viewport" content="width=device-width">\n<p>Hi, Jo</p>', false],
+])('%j holds customers: %s', (text, expected) => {
+  const rows = _impParseCSV(text);
+  expect(hasCustomers(_impGuess(rows[0]), rows)).toBe(expected);
 });
 
 test('an e-mail address is no street address, and a mailing address no e-mail', () => {

@@ -1,3 +1,4 @@
+import { PHONE_NUMBER } from '#core/text';
 import type { Customer } from '#core/types';
 
 /** Which column of a customer file holds what; -1 for none. */
@@ -76,12 +77,15 @@ const CONTAINED: Partial<Record<keyof typeof EXACT, RegExp>> = {
   addr: /(?<!mail)address|street/,
 };
 
+const LONGEST_HEADER = 60;
+
 export function _impNorm(header: string): string {
   return header.toLowerCase().replace(/[^a-z0-9]/g, '');
 }
 
 export function _impGuess(headers: readonly string[]): ImportColumns {
-  const folded = headers.map(_impNorm);
+  // A sentence or a tag of a web page is no header.
+  const folded = headers.map((header) => (header.length > LONGEST_HEADER ? '' : _impNorm(header)));
   const column = (field: keyof typeof EXACT) => {
     const exact = EXACT[field].find((word) => folded.includes(word));
     if (exact) return folded.indexOf(exact);
@@ -99,6 +103,20 @@ export function _impGuess(headers: readonly string[]): ImportColumns {
     state: column('state'),
     post: column('post'),
   };
+}
+
+/** Whether a file can hold customers at all: a letter or a bank statement has none of this. */
+export function hasCustomers(
+  { name, phone, email }: ImportColumns,
+  rows: readonly (readonly string[])[],
+): boolean {
+  if (Math.max(name, phone, email) >= 0) return true;
+  const isContact = (cell: string) => /^\S+@\S+\.\S+$/.test(cell) || isPhoneAlone(cell);
+  return rows.some((row) => row.some((cell) => isContact(cell.trim())));
+}
+
+function isPhoneAlone(text: string): boolean {
+  return text !== '' && text.replace(PHONE_NUMBER, '').trim() === '';
 }
 
 /** The customers that the rows hold; rows without a name are none. */

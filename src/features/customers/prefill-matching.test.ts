@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Customer } from '#core/types';
-import { lists } from '#data/lists';
+import { hold } from '#data/lists';
 import { type CustomerPrefill, matchPrefillCustomer } from './prefill-matching';
 
 const customers: Customer[] = [
@@ -10,10 +10,12 @@ const customers: Customer[] = [
   { id: 'harbour', name: 'Harbour Line' },
   { id: 'abc', name: 'ABC' },
   { id: 'li', name: '李明' },
+  { id: 'agency', name: 'Bayside Property' },
+  { id: 'group', name: 'Bayside Property Group Pty Ltd' },
 ];
 
 beforeEach(() => {
-  lists.custs = customers;
+  hold('custs', customers);
 });
 
 test.each<[string, CustomerPrefill, string | null]>([
@@ -21,6 +23,8 @@ test.each<[string, CustomerPrefill, string | null]>([
   ['a name in any case', { customerName: ' ANN ' }, 'ann'],
   ['part of a longer name', { customerName: 'kelby roofing' }, 'kelby'],
   ['a longer name than the saved one', { customerName: 'Harbour Line Apartments' }, 'harbour'],
+  ['the whole name before a part of it', { customerName: 'Bayside Property Group' }, 'group'],
+  ['the longest part', { customerName: 'Bayside Property Group Chermside' }, 'group'],
   ['a name in another script', { customerName: '李明' }, 'li'],
   ['nobody by a part of a word', { customerName: 'Joanne Reed' }, null],
   ['nobody in another script', { customerName: '王' }, null],

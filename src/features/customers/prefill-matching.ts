@@ -25,14 +25,18 @@ export function matchPrefillCustomer(prefill: CustomerPrefill): Customer | null 
 
 function customerNamed(name: string | undefined): Customer | undefined {
   if (!name) return undefined;
+  const same = lists.custs.find((customer) => customer.name?.trim().toLowerCase() === name);
   const core = _clientNameCore(name);
-  return (
-    lists.custs.find((customer) => customer.name?.trim().toLowerCase() === name) ??
-    lists.custs.find((customer) => {
-      const other = _clientNameCore(customer.name);
-      return core && other && (holdsWords(core, other) || holdsWords(other, core));
-    })
-  );
+  if (same || !core) return same;
+
+  const named = lists.custs.map((customer) => ({
+    customer,
+    other: _clientNameCore(customer.name),
+  }));
+  // The whole name first, then the longest part: a branch of an agency isn't the agency itself.
+  const parts = named.filter(({ other }) => other && holdsWords(core, other));
+  const [closest] = parts.toSorted((a, b) => b.other.length - a.other.length);
+  return (closest ?? named.find(({ other }) => holdsWords(other, core)))?.customer;
 }
 
 /** Whole words only: "Ann" is nobody in "Joanne Reed". */

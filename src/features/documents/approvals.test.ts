@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc } from '#core/types';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { setSession } from '#data/session';
 import { readText, removeKey, storedKeys } from '#data/storage';
 import { desktopNotify } from '#services/notifications';
@@ -12,11 +12,7 @@ import {
   pollApprovals,
 } from './approvals';
 
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
-vi.mock('#features/schedule/schedule', () => ({ renderWeek: vi.fn() }));
 vi.mock('#services/notifications', () => ({ desktopNotify: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
-vi.mock('./doc-list', () => ({ renderDocs: vi.fn() }));
 
 interface LinkRow {
   id: string;
@@ -54,7 +50,7 @@ beforeEach(() => {
   vi.stubGlobal('fetch', fetchDouble.mockReset());
   fetchDouble.mockImplementation(async () => new Response(null, { status: 201 }));
   setSession({ access_token: 'token', user: { id: 'me' } });
-  lists.docs = [quote, invoice];
+  hold('docs', [quote, invoice]);
 });
 
 test('a link is made once, and the one that another device has handed out stands', async () => {
@@ -89,46 +85,66 @@ test('a link that finds no connection is registered later, unless its document i
   expect(registered()).toEqual(['me_d_1 token-1 pending', 'me_d_1 token-1 pending']);
 });
 
-test('only quotes that still wait for an answer are asked for, some at a time', async () => {
-  const sent = Array.from({ length: 120 }, (_, n) => ({
-    ...quote,
-    id: `d_${n}`,
-    approvalToken: `token-${n}`,
+/** Customers approve quotes; the backend answers with what is new since the time that is asked for. */
+function approve(...rows: { id: string; token?: string; total?: string | null }[]): void {
+  const answers = rows.map(({ id, token = 'token-1', total = null }, place) => ({
+    quote_id: id,
+    token,
+    approved_at: '2026-08-01T00:00:00Z',
+    approved_total: total,
+    changed_at: `2026-08-01T00:00:0${place}Z`,
   }));
-  lists.docs = [
-    ...sent,
-    { ...quote, id: 'd_invoiced', approvalToken: 'invoiced', invoicedId: 'd_2' },
-    { ...quote, id: 'd_draft', approvalToken: 'draft', status: 'draft' },
-  ];
-  const groups: number[] = [];
   fetchDouble.mockImplementation(async (address) => {
-    const filter = new URL(address, 'http://backend').searchParams.get('token') ?? '';
-    const tokens = filter.replace(/^in\.\(|\)$/g, '').split(',');
-    groups.push(tokens.length);
-    // Meanwhile the owner marks one of them approved by hand.
-    lists.docs = lists.docs.map((doc) =>
-      doc.id === 'd_110' ? { ...doc, status: 'approved' } : doc,
-    );
-    // One group fails: the others count all the same.
-    if (tokens.includes('token-60')) return new Response('too busy', { status: 503 });
-    return Response.json(
-      ['token-7', 'token-60', 'token-110', 'token-119']
-        .filter((token) => tokens.includes(token))
-        .map((token) => ({ token, approved_at: '2026-08-01T00:00:00Z' })),
-    );
+    const after = new URL(address, 'http://backend').searchParams.get('changed_at') ?? '';
+    return Response.json(answers.filter(({ changed_at }) => `gt.${changed_at}` > after));
   });
-  await pollApprovals();
-  expect(groups).toEqual([50, 50, 20]);
-  expect(lists.docs.filter((doc) => doc.approvedExternal).map(({ id }) => id)).toEqual([
-    'd_7',
-    'd_119',
-  ]);
-  expect(desktopNotify).toHaveBeenCalledTimes(2);
-  expect(desktopNotify).toHaveBeenCalledWith(
-    expect.objectContaining({ body: 'Quote QT-001 was approved by Anna', id: 'qad_7' }),
-  );
+}
 
-  lists.docs = [];
+test.each<{ what: string; doc?: Partial<Doc>; total?: string; token?: string; becomes: object }>([
+  {
+    what: 'sent',
+    becomes: { status: 'approved', approvedExternal: true, approvedAt: '2026-08-01T00:00:00Z' },
+  },
+  { what: 'edited elsewhere since', doc: { status: 'draft' }, becomes: { status: 'approved' } },
+  { what: 'sent at that price', total: '313.50', becomes: { status: 'approved' } },
+  { what: 'dearer by now', total: '300.00', becomes: { status: 'sent', approvedTotal: 300 } },
+  {
+    what: 'approved, with a line on top by now',
+    doc: { status: 'approved', approvedExternal: true, approvedTotal: 300 },
+    total: '300.00',
+    becomes: { status: 'sent', approvedTotal: 300 },
+  },
+  { what: 'invoiced', doc: { invoicedId: 'd_2' }, becomes: { status: 'sent' } },
+  { what: 'sent again with another link', token: 'token-0', becomes: { status: 'sent' } },
+])('the approval of a quote that is $what', async ({ doc, becomes, ...row }) => {
+  setSession({ access_token: 'token', user: { id: `me ${Math.random()}` } });
+  const items = [{ desc: 'Tap', qty: '1', price: '285' }];
+  hold('docs', [{ ...quote, gst: '10', items, ...doc }]);
+  approve({ id: 'd_1', ...row });
   await pollApprovals();
-  expect(fetchDouble).toHaveBeenCalledTimes(3);
+  await pollApprovals();
+  expect(lists.docs).toMatchObject([becomes]);
+  const isApproved = lists.docs[0]?.status === 'approved';
+  expect(desktopNotify).toHaveBeenCalledTimes(isApproved ? 1 : 0);
+  expect(vi.mocked(toast).mock.calls.flat()).toEqual(
+    isApproved
+      ? ['Quote QT-001 approved by customer! ✅']
+      : row.total && !doc?.approvedTotal
+        ? ['Quote QT-001 was approved at $300.00, not $313.50']
+        : [],
+  );
+});
+
+test('each approval is sent once, and holds for a quote that arrives or is put back later', async () => {
+  hold('docs', []);
+  approve({ id: 'd_1' }, { id: 'd_3', token: 'token-3' });
+  await pollApprovals();
+  hold('docs', [quote]);
+  await pollApprovals();
+  expect(lists.docs[0]?.status).toBe('approved');
+  hold('docs', [{ ...quote, status: 'draft' }]);
+  await pollApprovals();
+  expect(lists.docs[0]?.status).toBe('approved');
+  const asked = fetchDouble.mock.calls.map(([address]) => address.includes('changed_at=gt'));
+  expect(asked).toEqual([false, true, true]);
 });

@@ -1,21 +1,18 @@
 /** The links by which customers approve quotes and pay invoices, and the approvals that come back. */
-import { guarded } from '#core/guard';
-import { withRecord } from '#core/records';
+import { docTotal } from '#core/money';
+import { toCents, toNumber } from '#core/numbers';
 import type { Doc } from '#core/types';
 import { sbFetch, sbHeaders } from '#data/backend-client';
 import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
 import { _isDemoMode } from '#data/mode';
+import { amend, find } from '#data/records';
 import { dataOwner, uidKey } from '#data/session';
 import { readText, writeText } from '#data/storage';
-import { K, save } from '#data/store';
-import { updateNotif } from '#features/notices/bell';
-import { renderWeek } from '#features/schedule/schedule';
 import { SETTINGS } from '#platform/build-settings';
 import { desktopNotify } from '#services/notifications';
 import { toast } from '#ui/message-bar';
-import { renderDocs } from './doc-list';
-import { matchingRows } from './matching-rows';
+import { depositOf, dollars } from './doc-figures';
 
 /** Whether the backend knows a link by now; `queued` when it couldn't be asked and will be later. */
 export type Registered = boolean | 'queued';
@@ -50,15 +47,11 @@ export function generateApprovalToken(docId: string, doc?: Doc): string {
 /** Nothing goes to a customer before this has answered true: the link in it would lead nowhere. */
 export async function ensureApprovalTokenSaved(doc: Doc): Promise<Registered> {
   const field = tokenField(doc);
-  const stored = lists.docs.find(({ id }) => id === doc.id);
-  const known = stored?.[field];
   // A pull may have brought the token that another device has handed out already.
-  doc[field] = known || doc[field] || _mkApprovalToken();
-  if (stored && !known) {
-    lists.docs = withRecord(lists.docs, { ...stored, [field]: doc[field] });
-    save(K.docs, lists.docs);
-  }
-  return registerTokenOf(doc);
+  const known = find('docs', doc.id)?.[field];
+  const token = known || doc[field] || _mkApprovalToken();
+  if (!known) amend('docs', doc.id, { [field]: token });
+  return registerTokenOf({ ...doc, [field]: token });
 }
 
 function tokenField({ type }: Doc): 'payToken' | 'approvalToken' {
@@ -83,7 +76,8 @@ function savePayToken(docId: string, token: string): Promise<Registered> {
 /** What the approval page shows until it has the quote itself. */
 function _approvalMeta(quoteId: string, doc?: Doc): object {
   const { name, abn, phone, email, web, bank, bsb, acc, accName, payid } = BIZ;
-  const { number, depositRequired, depositAmount } = doc ?? {};
+  const { number, depositRequired } = doc ?? {};
+  const depositAmount = doc && depositOf(doc);
   return {
     bizName: name,
     abn,
@@ -91,6 +85,8 @@ function _approvalMeta(quoteId: string, doc?: Doc): object {
     email,
     web,
     quoteNumber: number || quoteId,
+    // The page says on which day the quote was approved, and its server may be anywhere.
+    timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
     ...(depositRequired && { depositRequired, depositAmount, bank, bsb, acc, accName, payid }),
   };
 }
@@ -161,7 +157,7 @@ export async function flushPendingApprovals(): Promise<void> {
   _apqFlushing = true;
   try {
     for (const docId of _apq()) {
-      const doc = lists.docs.find(({ id }) => id === docId);
+      const doc = find('docs', docId);
       if (doc?.[tokenField(doc)]) await registerTokenOf(doc);
       else _apqRemove(docId);
     }
@@ -171,36 +167,89 @@ export async function flushPendingApprovals(): Promise<void> {
 }
 
 interface ApprovalRow {
+  quote_id: string;
   token: string;
   approved_at: string;
+  /** The price that the customer approved, as text; null when the quote wasn't there to be read. */
+  approved_total: string | null;
+  /** Grows with every change of the business's links. */
+  changed_at: string;
 }
+
+/**
+ * What customers have approved, by quote. All of it is asked for once a run and then only what is
+ * new; it's kept because an approval may come before its quote, or an edit elsewhere may put a quote
+ * back that has its approval already.
+ */
+const heard = { owner: '', upTo: '', rows: new Map<string, ApprovalRow>() };
 
 /** Takes in what customers have approved on the web. */
 export async function pollApprovals(): Promise<void> {
-  const tokens = lists.docs.filter(awaitsApproval).map((quote) => quote.approvalToken ?? '');
-  const rows = await matchingRows<ApprovalRow>(
-    tokens,
-    (list) => `vlm_approvals?token=in.(${list})&status=eq.approved`,
-  );
-  const approved: Doc[] = [];
-  for (const { token, approved_at: approvedAt } of rows) {
-    // It may have been approved by hand, invoiced or deleted while the answer was on its way.
-    const quote = lists.docs.find((doc) => doc.approvalToken === token && awaitsApproval(doc));
-    if (!quote) continue;
-    const record: Doc = { ...quote, status: 'approved', approvedAt, approvedExternal: true };
-    lists.docs = withRecord(lists.docs, record);
-    approved.push(record);
+  const owner = dataOwner();
+  if (!owner || _isDemoMode) return;
+  if (heard.owner !== owner) Object.assign(heard, { owner, upTo: '', rows: new Map() });
+  const rows = await newApprovals(owner, heard.upTo);
+  // The answer may come after a login to another business.
+  if (dataOwner() !== owner || heard.owner !== owner || _isDemoMode) return;
+  for (const row of rows) {
+    heard.rows.set(row.quote_id, row);
+    if (row.changed_at > heard.upTo) heard.upTo = row.changed_at;
   }
-  if (!approved.length) return;
-  save(K.docs, lists.docs);
-  approved.forEach(announceApproval);
-  guarded('documents', renderDocs);
-  guarded('schedule', renderWeek);
-  guarded('bell', updateNotif);
+  // Lines are also written outside the editor: what came on top hasn't been approved.
+  for (const { id } of lists.docs.filter(isApprovedAtAnotherPrice)) {
+    amend('docs', id, { status: 'sent' });
+  }
+  for (const quote of lists.docs.filter(awaitsApproval)) {
+    const row = heard.rows.get(quote.id);
+    if (row && row.token === quote.approvalToken) takeApproval(quote, row);
+  }
 }
 
-function awaitsApproval(doc: Doc): boolean {
-  return doc.type === 'quote' && doc.status === 'sent' && !!doc.approvalToken && !doc.invoicedId;
+/** None when no answer comes: the next poll asks for the same again. */
+async function newApprovals(owner: string, after: string): Promise<ApprovalRow[]> {
+  const query = new URLSearchParams({
+    select: 'quote_id,token,approved_at,approved_total,changed_at',
+    user_id: `eq.${owner}`,
+    status: 'eq.approved',
+    ...(after && { changed_at: `gt.${after}` }),
+    order: 'changed_at.asc',
+  });
+  try {
+    const address = `${SETTINGS.SB_URL}/rest/v1/vlm_approvals?${query}`;
+    const reply: unknown = await (await sbFetch(address, { headers: sbHeaders() })).json();
+    return Array.isArray(reply) ? reply : [];
+  } catch {
+    return [];
+  }
+}
+
+/**
+ * Also a draft can be approved: another device may have edited the quote since it went out. One that
+ * has an invoice is settled.
+ */
+function awaitsApproval({ type, status, approvalToken, invoicedId }: Doc): boolean {
+  const isOpen = !status || status === 'draft' || status === 'sent';
+  return type === 'quote' && isOpen && !!approvalToken && !invoicedId;
+}
+
+function isApprovedAtAnotherPrice(doc: Doc): boolean {
+  const { type, status, approvedExternal, approvedTotal, invoicedId } = doc;
+  if (type !== 'quote' || status !== 'approved' || !approvedExternal || invoicedId) return false;
+  return approvedTotal !== undefined && approvedTotal !== toCents(docTotal(doc));
+}
+
+/** An approval holds for the price that the customer saw. */
+function takeApproval(quote: Doc, { approved_at: approvedAt, approved_total }: ApprovalRow): void {
+  const total = toCents(docTotal(quote));
+  const approvedTotal = approved_total === null ? total : toCents(toNumber(approved_total));
+  if (approvedTotal === total) {
+    const status = 'approved' as const;
+    amend('docs', quote.id, { status, approvedAt, approvedTotal, approvedExternal: true });
+    announceApproval(quote);
+  } else if (quote.approvedTotal !== approvedTotal) {
+    amend('docs', quote.id, { approvedTotal });
+    toast(`Quote ${quote.number} was approved at ${dollars(approvedTotal)}, not ${dollars(total)}`);
+  }
 }
 
 function announceApproval({ id, number, customerName }: Doc): void {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job, Photo } from '#core/types';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { flashField } from '#ui/flash-field';
 import { openM } from '#ui/screens';
 import { autoInvoice, autoInvPrimary, autoInvSend, checkAutoInvoice } from './auto-invoice';
@@ -14,20 +14,16 @@ vi.mock('#ui/paint', async (original) => ({
   paint: vi.fn(),
 }));
 vi.mock('#ui/screens', () => ({ _screenStack: [], openM: vi.fn(), closeM: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
-vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
 vi.mock('#features/coach/coach-marks', () => ({
   coachIntercept: (_id: string, _text: string, goOn: () => void) => goOn(),
 }));
 vi.mock('#features/rail/rail', () => ({ railJobForDoc: () => null, railCreds: () => null }));
 vi.mock('#features/jobs/job-status', () => ({
   setJobStatus: (job: Job, status: Job['status']) => {
-    lists.jobs = [{ ...job, status }];
+    hold('jobs', [{ ...job, status }]);
   },
 }));
 vi.mock('./doc-editor', () => ({ editDoc: vi.fn() }));
-vi.mock('./doc-list', () => ({ renderDocs: vi.fn() }));
 vi.mock('./doc-preview', () => ({ checkPhotosWarning: vi.fn() }));
 vi.mock('./doc-viewer', () => ({ viewDoc: vi.fn() }));
 vi.mock('./send-document', () => ({ emailWithPDF: vi.fn() }));
@@ -55,8 +51,8 @@ beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
   vi.mocked(checkPhotosWarning).mockImplementation((doc, goOn) => goOn(doc));
-  lists.docs = [];
-  lists.jobs = [job];
+  hold('docs', []);
+  hold('jobs', [job]);
 });
 
 test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; offered: boolean }>([
@@ -65,7 +61,7 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; offered: boolean }>(
   { what: 'open-ended work', job: { ongoing: true }, offered: false },
   { what: 'a job for nobody', job: { customerName: ' ' }, offered: false },
 ])('$what gets an offer: $offered', ({ job: change, docs = [], offered }) => {
-  lists.docs = docs;
+  hold('docs', docs);
   checkAutoInvoice({ ...job, ...change });
   expect(openM).toHaveBeenCalledTimes(offered ? 1 : 0);
 });
@@ -79,13 +75,13 @@ test('a voice dialogue that offers the invoice itself silences one offer', () =>
 });
 
 test('an offer is stored when it is taken, under a number that is still free', () => {
-  lists.docs = [quote];
+  hold('docs', [quote]);
   checkAutoInvoice(job);
   vi.mocked(checkPhotosWarning).mockImplementationOnce(() => {});
   autoInvSend();
   expect(lists.docs).toEqual([quote]);
 
-  lists.docs = [quote, { ...quote, id: 'd_2', number: 'INV-001', type: 'invoice', jobId: 'j_2' }];
+  hold('docs', [quote, { ...quote, id: 'd_2', number: 'INV-001', type: 'invoice', jobId: 'j_2' }]);
   autoInvSend();
   autoInvSend();
   const invoice = lists.docs[2];
@@ -100,16 +96,16 @@ test('an offer is stored when it is taken, under a number that is still free', (
 test('a photo that was uploaded while the offer was open is on the invoice with its address', () => {
   const photo: Photo = { id: 'p_1', label: 'after', pending: true };
   checkAutoInvoice({ ...job, photos: [photo] });
-  lists.jobs = [
+  hold('jobs', [
     { ...job, photos: [{ id: 'p_1', label: 'after', url: 'https://images.example/1' }] },
-  ];
+  ]);
   autoInvSend();
   expect(lists.docs[0].photos).toEqual(lists.jobs[0].photos);
 });
 
 test('a job that was billed elsewhere meanwhile is not billed again', () => {
   checkAutoInvoice(job);
-  lists.docs = [{ ...quote, type: 'invoice' }];
+  hold('docs', [{ ...quote, type: 'invoice' }]);
   autoInvSend();
   expect(lists.docs).toHaveLength(1);
 });

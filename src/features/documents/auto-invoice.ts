@@ -5,7 +5,7 @@ import { toNumber } from '#core/numbers';
 import { streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
+import { find, put } from '#data/records';
 import { coachIntercept } from '#features/coach/coach-marks';
 import { setJobStatus } from '#features/jobs/job-status';
 import { railCreds, railJobForDoc } from '#features/rail/rail';
@@ -16,13 +16,12 @@ import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { editDoc } from './doc-editor';
 import { dollars } from './doc-figures';
-import { renderDocs } from './doc-list';
 import { checkPhotosWarning } from './doc-preview';
 import { recipientOf } from './doc-recipient';
 import { _stampQuoteInvoiced, unpricedCrewLineIdx } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
-import { buildInvoiceFromJob, invoiceOfJob } from './invoice-from-job';
+import { buildInvoiceFromJob, invoicesOfJob } from './invoice-from-job';
 import { emailWithPDF } from './send-document';
 
 export const autoInvoice = {
@@ -32,6 +31,8 @@ export const autoInvoice = {
 
 /** The offered invoice; it joins the documents only when the offer is taken. */
 let _autoInvDoc: Doc | null = null;
+/** The invoices that the job had when it was offered. */
+let earlierInvoices: readonly Doc[] = [];
 /** Whether it has somewhere to go: an e-mail address or a linked property manager. */
 let _autoInvHasEmail = false;
 
@@ -47,11 +48,12 @@ export function checkAutoInvoice(job: Job): void {
 
 /** False when the job has no invoice to offer: it has one, goes on, or nobody or nothing to bill. */
 export function offerInvoice(job: Job): boolean {
-  if (invoiceOfJob(job.id) || (job.ongoing && !job.dateTo)) return false;
+  if (job.ongoing && !job.dateTo) return false;
   if (!job.customerId && !job.customerName?.trim()) return false;
   const invoice = buildInvoiceFromJob(job);
   if (!invoice) return false;
   _autoInvDoc = invoice;
+  earlierInvoices = invoicesOfJob(job.id);
   showOffer(invoice);
   coachIntercept(
     'auto_invoice',
@@ -130,7 +132,7 @@ export function autoInvSend(): void {
   }
   checkPhotosWarning(invoice, () => {
     if (!takeOffer(invoice)) return;
-    toast(`Invoice ${invoice.number} created`);
+    toast(`Invoice ${find('docs', invoice.id)?.number} created`);
     setTimeout(() => void emailWithPDF(invoice.id, true), NEXT_STEP_DELAY_MS);
   });
 }
@@ -151,21 +153,22 @@ function takeOffer(invoice: Doc): boolean {
   if (_autoInvDoc !== invoice) return false;
   _autoInvDoc = null;
   closeM('m-autoinv');
-  const other = invoiceOfJob(invoice.jobId ?? '');
+  const known = new Set(earlierInvoices.map(({ id }) => id));
+  const other = invoicesOfJob(invoice.jobId ?? '').find(({ id }) => !known.has(id));
   if (other) {
     // Somebody else has billed the job while the sheet was open.
     viewDoc(other.id);
     return false;
   }
-  const taken = lists.docs.some(({ number }) => number === invoice.number);
-  if (taken) invoice.number = freshDoc('invoice').number;
-  const job = lists.jobs.find(({ id }) => id === invoice.jobId);
-  // A photo may have been uploaded since: only the job has heard of its address.
-  if (job) invoice.photos = structuredClone(job.photos ?? []);
-  lists.docs = [...lists.docs, invoice];
+  const isTaken = lists.docs.some(({ number }) => number === invoice.number);
+  const job = find('jobs', invoice.jobId);
+  put('docs', {
+    ...invoice,
+    ...(isTaken && { number: freshDoc('invoice').number }),
+    // A photo may have been uploaded since: only the job has heard of its address.
+    ...(job && { photos: job.photos ?? [] }),
+  });
   _stampQuoteInvoiced(invoice);
-  save(K.docs, lists.docs);
   if (job) guarded('invoiced job', () => setJobStatus(job, 'invoiced'));
-  renderDocs();
   return true;
 }

@@ -18,7 +18,7 @@ function buttons(doc: Partial<Doc>, status?: Job['status']): string[] {
 }
 
 /** What every document offers, by the word on its send button. */
-const ALWAYS = ['Preview', 'Duplicate', 'Edit'];
+const ALWAYS = ['Preview', 'Duplicate', 'Diary', 'Edit'];
 
 test.each<[Partial<Doc>, Job['status'] | undefined, string[]]>([
   [{ status: 'draft' }, undefined, ['Mark Sent', 'Schedule', 'Invoice', 'Email Quote']],

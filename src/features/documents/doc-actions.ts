@@ -1,21 +1,23 @@
 /** What the owner can do with a document from its viewer, in the order of the buttons. */
 import type { Doc, DocStatus, Job } from '#core/types';
 import { BIZ } from '#data/business';
+import { openDocDiary } from '#features/diary/diary';
 import { viewJob } from '#features/jobs/job-detail';
 import { viewSourceEmail } from '#features/jobs/source-email';
 import { railCreds, railJobForDoc } from '#features/rail/rail';
 import { scheduleQuoteNow } from '#features/schedule/work-lists';
 import type { Action } from '#ui/action-bar';
 import { closeScreen } from '#ui/screens';
-import { sendInvoiceToXero } from './accounting-push';
-import { ttpAvailable } from './card-reader';
+import { sendInvoiceToXero } from '#features/accounting/accounting-push';
+import { ttpAvailable } from '#features/payments/card-reader';
 import { editDoc } from './doc-editor';
 import { duplicateDoc, markApproved, markSent, toInvoice } from './doc-lifecycle';
-import { markPaid, openRecordPayment } from './doc-payments';
+import { markPaid, openRecordPayment } from '#features/payments/invoice-payments';
 import { previewInApp } from './doc-preview';
+import { invoiceOfQuote } from './doc-record';
 import { scheduleFromQuote } from './schedule-approved';
 import { emailWithPDF } from './send-document';
-import { tapToPay } from './tap-to-pay';
+import { tapToPay } from '#features/payments/tap-to-pay';
 
 export interface OpenDoc {
   doc: Doc;
@@ -40,7 +42,7 @@ export const DOC_ACTIONS: readonly Action<OpenDoc>[] = [
   {
     label: 'Approved',
     icon: 'check',
-    when: ({ doc }) => isQuote(doc, 'sent'),
+    when: ({ doc }) => isQuote(doc, 'sent') && !invoiceOfQuote(doc),
     run: ({ doc }) => markApproved(doc.id),
   },
   {
@@ -69,6 +71,7 @@ export const DOC_ACTIONS: readonly Action<OpenDoc>[] = [
   { label: sendLabel, icon: 'mail', look: 'gold', run: ({ doc }) => emailWithPDF(doc.id) },
   { label: 'Preview', icon: 'eye', look: 'side', run: ({ doc }) => previewInApp(doc.id) },
   { label: 'Duplicate', icon: 'copy', look: 'side', run: ({ doc }) => duplicateDoc(doc.id) },
+  { label: 'Diary', icon: 'clip', look: 'side', run: ({ doc }) => openDocDiary(doc.id) },
   {
     label: ({ doc }) => (doc.xeroInvoiceId ? 'In Xero' : 'Send to Xero'),
     icon: ({ doc }) => (doc.xeroInvoiceId ? 'check' : 'outside'),

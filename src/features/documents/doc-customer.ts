@@ -1,16 +1,26 @@
 /** The customer's part of the document form. */
+import { find } from '#data/records';
 import {
   autofillDoc,
   openDocClientPicker,
   syncDocClientBtn,
 } from '#features/records/customer-pickers';
+import { checkHint } from '#ui/field-checks';
 import { control, element, html, type TemplateResult } from '#ui/paint';
 import { pickField } from '#ui/parts';
+import { draft } from './doc-draft';
 
 export function customerBlock(): TemplateResult {
   const onName = () => {
     syncDocClientBtn();
     _toggleSaveClientRow();
+  };
+  const onNameDone = () => {
+    letGoOfCustomer();
+    onName();
+  };
+  const onEmail = () => {
+    draft.emailTyped = true;
   };
   return html`
     ${pickField({ id: 'd-cust', label: 'Customer', icon: 'user', open: openDocClientPicker })}
@@ -21,16 +31,24 @@ export function customerBlock(): TemplateResult {
     ></select>
     <label class="field">
       <span class="label">Or quick name</span>
-      <input id="d-cname" autocomplete="off" placeholder="Name if not in list" @input=${onName} />
+      <input
+        id="d-cname"
+        autocomplete="off"
+        placeholder="Name if not in list"
+        @input=${onName}
+        @change=${onNameDone}
+      />
     </label>
     <div class="doc-pair">
       <label class="field">
         <span class="label">Customer email</span>
-        <input id="d-cemail" type="email" autocomplete="off" />
+        <input id="d-cemail" data-check="email" type="email" autocomplete="off" @input=${onEmail} />
+        ${checkHint('email')}
       </label>
       <label class="field">
         <span class="label">Customer phone</span>
-        <input id="d-cphone" type="tel" autocomplete="off" />
+        <input id="d-cphone" data-check="phone" type="tel" autocomplete="off" />
+        ${checkHint('phone')}
       </label>
       <label class="field">
         <span class="label">Client address</span>
@@ -45,6 +63,24 @@ export function customerBlock(): TemplateResult {
       <input type="checkbox" id="d-saveclient" /><span>Save to my clients</span>
     </label>
   `;
+}
+
+/** The controls that a picked customer's details stand in. */
+const DETAILS = { email: 'd-cemail', phone: 'd-cphone', address: 'd-caddr' } as const;
+
+/**
+ * A typed name that isn't the picked customer's any more is somebody else's, and what was filled in
+ * with that customer goes: the document must not reach them.
+ */
+function letGoOfCustomer(): void {
+  const customer = find('custs', control('d-cust').value);
+  const typed = control('d-cname').value.trim().toLowerCase();
+  if (!customer || !typed || typed === customer.name?.trim().toLowerCase()) return;
+  control('d-cust').value = '';
+  for (const [detail, id] of Object.entries(DETAILS)) {
+    const field = control(id);
+    if (field.value.trim() === customer[detail as keyof typeof DETAILS]) field.value = '';
+  }
 }
 
 /** Offers to save a customer only while a new one is typed. */

@@ -1,15 +1,19 @@
-import type { Doc, LineItem, Photo } from '#core/types';
+import type { Doc, Draft, LineItem, Photo } from '#core/types';
 import { _screenStack } from '#ui/screens';
 
 /** The working copy of the document editor; it writes the record only when saved. */
 export const draft = {
   /** Id of the saved document being edited; null for a new one. */
   editDocId: null as string | null,
-  lineItems: [] as LineItem[],
+  lineItems: [] as Draft<LineItem>[],
+  /** Where the lines of a new invoice were taken from. */
+  bills: {} as Pick<Doc, 'quoteIds' | 'billsJob'>,
   _docPhotos: [] as Photo[],
   _docBundle: false,
   _docScope: '',
   _docSourceEmail: '',
+  /** Somebody typed the customer's address in this form. */
+  emailTyped: false,
   /**
    * The saved document as it was when the form opened, every field of the form just as it was
    * shown (status and amount paid too); null for a new one. A field of `docFormFields()` that

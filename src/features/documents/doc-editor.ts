@@ -2,18 +2,19 @@
 import { fmtShort, todayStr } from '#core/days';
 import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { TRADE_SCOPES } from '#core/tables';
+import { draftOf } from '#core/record-versions';
+import { TRADE_SCOPES } from '#core/trades';
 import { fmtMoney } from '#core/text';
 import type { Customer, Doc, DocType, Job } from '#core/types';
-import { BIZ, businessDefaults } from '#data/business';
-import { lists } from '#data/lists';
+import { BIZ } from '#data/business';
 import { cName } from '#data/names';
+import { find } from '#data/records';
 import { coachAnchor } from '#features/coach/coach-marks';
 import { fillCustDD } from '#features/customers/customer-book';
 import { matchPrefillCustomer } from '#features/customers/prefill-matching';
 import { syncDocClientBtn } from '#features/records/customer-pickers';
 import { _rpSetSelect } from '#features/records/record-picker';
-import { resetVisitWhen } from '#features/slots/slot-picker';
+import { resetVisitWhen } from '#features/slots/visit-when';
 import { flashField } from '#ui/flash-field';
 import { control, element, html, paint } from '#ui/paint';
 import { openScreen } from '#ui/screens';
@@ -23,8 +24,10 @@ import { draft, isStillOpen } from './doc-draft';
 import { docFormFields, fillDocForm } from './doc-fields';
 import { emptyLine, flashUnpricedCrewLine, renderLI } from './doc-lines';
 import { renderDocPhotoPreview } from './doc-photos';
+import { recipientOf } from './doc-recipient';
 import { findDoc } from './doc-record';
 import { saveAndPreviewDoc, saveDoc } from './doc-save';
+import { usualNotes } from './doc-start';
 import { resetScopeButton } from './doc-wording';
 
 /** What a new document may start with: from a work order, a voice request or a job. */
@@ -53,7 +56,7 @@ export function newDoc(
   jobId?: string | null,
   prefill: DocPrefill = {},
 ): void {
-  const job = jobId ? lists.jobs.find(({ id }) => id === jobId) : undefined;
+  const job = find('jobs', jobId);
   const { customerName, address, description } = prefill;
   const isFilled = Boolean(customerName || address || description);
   openForm(
@@ -61,7 +64,7 @@ export function newDoc(
       type,
       date: todayStr(),
       gst: BIZ.gstRegistered ? '10' : '0',
-      notes: prefill.notes || BIZ.defaultNotes || businessDefaults().defaultNotes,
+      notes: prefill.notes || usualNotes(),
       visitDate: prefill.visitDate,
       visitTime: prefill.visitTime,
       visitDuration: prefill.visitDuration,
@@ -130,22 +133,25 @@ export function newVisitQuote(): void {
 export function editDoc(docId: string): void {
   const doc = findDoc(docId);
   if (!doc) return;
-  const customer = lists.custs.find(({ id }) => id === doc.customerId);
-  openForm({ ...doc, phone: doc.phone || customer?.phone }, customer?.address, doc);
+  const customer = find('custs', doc.customerId);
+  const shown = { phone: doc.phone || customer?.phone, custEmail: recipientOf(doc) };
+  openForm({ ...doc, ...shown }, customer?.address, doc);
   flashUnpricedCrewLine();
 }
 
 /** Every opening replaces the whole working copy. */
 function openForm(doc: Partial<Doc>, clientAddress = '', saved: Doc | null = null): void {
+  const { items = [], photos = [] } = draftOf({ id: '', ...doc });
   Object.assign(draft, {
     editDocId: saved?.id ?? null,
     // A line that came from elsewhere may lack its text.
-    lineItems: (doc.items ?? []).map((line) => ({ ...line, desc: line.desc ?? '' })),
-    // The entries are shared: an upload that ends meanwhile reaches both lists.
-    _docPhotos: [...(doc.photos ?? [])],
+    lineItems: items.map((line) => ({ ...line, desc: String(line.desc ?? '') })),
+    bills: {},
+    _docPhotos: photos,
     _docBundle: Boolean(doc.bundle),
     _docScope: doc.scope ?? '',
     _docSourceEmail: doc.sourceEmail ?? '',
+    emailTyped: false,
     opened: null,
     opening: { savedAs: '' },
   } satisfies typeof draft);

@@ -1,22 +1,16 @@
 /** What the person changed in the document form, on the document as it is stored by now. */
-import { docTotal, isSettled } from '#core/money';
-import { toCents, toNumber } from '#core/numbers';
-import { editedList, editedRecord } from '#core/records';
-import type { Doc, LineItem } from '#core/types';
-import { lists } from '#data/lists';
-import { _who } from './doc-record';
+import { toNumber } from '#core/numbers';
+import { draftOf } from '#core/record-versions';
+import type { Doc, Draft } from '#core/types';
 import { dueDateFor } from './doc-start';
 
 /** `opened` is the document as the form showed it first, `stored` as it is by now. */
-export function editedDoc(opened: Doc, stored: Doc, fields: Partial<Doc>): Doc {
-  const doc = editedRecord(lists.docs, opened, opened, fields);
-  doc.items = editedLines(opened.items, fields.items, stored.items);
-  doc.photos = editedList(
-    stored.photos ?? [],
-    opened.photos ?? [],
-    fields.photos ?? [],
-    ({ id }) => id,
-  );
+export function editedDoc(opened: Doc, stored: Doc, fields: Partial<Doc>): Draft<Doc> {
+  const { items, photos, ...others } = fields;
+  const doc = draftOf(stored);
+  doc.items = editedEntries(opened.items, items, doc.items);
+  doc.photos = editedEntries(opened.photos, photos, doc.photos);
+  Object.assign(doc, changedFields(opened, others));
   doc.date ||= stored.date;
   doc.dueDate ||= dueDateFor(doc.date ?? '');
   if (doc.type === 'quote') {
@@ -34,84 +28,46 @@ export function editedDoc(opened: Doc, stored: Doc, fields: Partial<Doc>): Doc {
   return doc;
 }
 
+/** The fields that differ from what they were. */
+export function changedFields<T extends object>(before: Partial<T>, now: T): Partial<T> {
+  const changed = Object.entries(now).filter(
+    ([field, value]) => !isSame(value, before[field as keyof T]),
+  );
+  return Object.fromEntries(changed) as Partial<T>;
+}
+
+function isSame(a: unknown, b: unknown): boolean {
+  return a === b || JSON.stringify(a) === JSON.stringify(b);
+}
+
+interface Entry {
+  id?: string;
+}
+
 /**
- * The lines in the form's order. What the person left alone follows the stored line, and lines that
- * reached the document since the form opened join at the end.
+ * A list in the form's order. Each entry is as it is stored by now, with what the form changed of
+ * it; entries that reached the document since the form opened join at the end.
  */
-function editedLines(
-  opened: LineItem[] = [],
-  form: LineItem[] = [],
-  stored: LineItem[] = [],
-): LineItem[] {
-  const before = linesByName(opened);
-  const now = linesByName(stored);
-  const kept = [...linesByName(form)].flatMap(([name, line]) => {
-    const isUntouched = JSON.stringify(line) === JSON.stringify(before.get(name));
-    return (isUntouched ? now.get(name) : line) ?? [];
+export function editedEntries<T extends Entry>(
+  opened: readonly T[] = [],
+  form: readonly T[] = [],
+  stored: readonly Draft<T>[] = [],
+): Draft<T>[] {
+  const before = byId(opened);
+  const now = byId(stored as readonly T[]);
+  const kept = form.flatMap((entry) => {
+    const was = before.get(entry.id);
+    if (!was) return entry;
+    const changes = changedFields(was, entry);
+    const current = now.get(entry.id);
+    // What somebody else has removed stays only when the person worked on it.
+    if (!current) return Object.keys(changes).length ? entry : [];
+    return { ...current, ...changes };
   });
-  const arrived = [...now].filter(([name]) => !before.has(name)).map(([, line]) => line);
-  return [...kept, ...arrived];
+  const shown = new Set([...opened, ...form].map(({ id }) => id));
+  return [...kept, ...[...now.values()].filter(({ id }) => !shown.has(id))] as Draft<T>[];
 }
 
-/** Lines have no id: those that share a name are told apart by their order. */
-function linesByName(lines: readonly LineItem[]): Map<string, LineItem> {
-  const named = new Map<string, LineItem>();
-  for (const line of lines) {
-    const { fromExpense, _crew, desc } = line;
-    let name = String(fromExpense || _crew || desc || '')
-      .trim()
-      .toLowerCase();
-    while (named.has(name)) name += '+';
-    named.set(name, line);
-  }
-  return named;
-}
-
-/**
- * Keeps an invoice's status in line with its money: paid exactly when the money covers the total.
- * Answers what is missing on an invoice that was set to Paid by hand: the caller records it as
- * the payment that it is, and that makes the invoice paid.
- */
-export function matchMoney(doc: Doc, before: Doc | null): number {
-  if (doc.type === 'quote') doc.amountPaid = 0;
-  else matchStatus(doc, before);
-  takeBackPayments(doc, before);
-
-  if (doc.status !== 'paid' || before?.status === 'paid') return 0;
-  const missing = toCents(docTotal(doc) - toNumber(doc.amountPaid));
-  if (missing > 0) {
-    doc.status = before?.status ?? 'draft';
-    return missing;
-  }
-  Object.assign(doc, { paidAt: new Date().toISOString(), paidBy: _who() });
-  return 0;
-}
-
-/** While an edit leaves the money as good as it was, the status is the person's choice. */
-function matchStatus(invoice: Doc, before: Doc | null): void {
-  const covered = isCovered(invoice);
-  if (covered === (before !== null && isCovered(before))) return;
-  if (covered) invoice.status = 'paid';
-  // Work added to a paid invoice makes it owe again.
-  else if (before?.status === 'paid' && invoice.status === 'paid') invoice.status = 'sent';
-}
-
-function isCovered(invoice: Doc): boolean {
-  const paid = toNumber(invoice.amountPaid);
-  return paid > 0 && isSettled(paid, docTotal(invoice));
-}
-
-/**
- * Listed payments are never changed. Money that hasn't come in after all leaves the books by an
- * entry of its own, as on a bank statement: paying again then doesn't count twice.
- */
-function takeBackPayments(doc: Doc, before: Doc | null): void {
-  const paid = toNumber(doc.amountPaid);
-  if (paid >= toNumber(before?.amountPaid)) return;
-  const { payments = [] } = doc;
-  const listed = payments.reduce((sum, { amount }) => sum + toNumber(amount), 0);
-  const excess = toCents(listed - paid);
-  if (excess <= 0) return;
-  const date = new Date().toISOString();
-  doc.payments = [...payments, { amount: -excess, date, method: 'other' }];
+function byId<T extends Entry>(entries: readonly T[]): Map<string | undefined, T> {
+  return new Map(entries.filter(({ id }) => id).map((entry) => [entry.id, entry]));
 }

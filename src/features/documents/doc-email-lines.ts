@@ -1,5 +1,5 @@
+import { type Markup, markup, type MarkupValue } from '#core/markup';
 import { toNumber } from '#core/numbers';
-import { esc } from '#core/text';
 import type { Doc, LineItem } from '#core/types';
 import {
   AMBER_TINT,
@@ -17,8 +17,8 @@ import {
   row,
   table,
   WARM_TINT,
-} from './doc-email-markup';
-import { balanceDue, dollars, dueDay, isPaidInvoice, scopeLine } from './doc-figures';
+} from '#services/mail-parts';
+import { balanceDue, dollars, dueDay, isPaidInvoice, scopeOf } from './doc-figures';
 
 export interface Amounts {
   subtotal: number;
@@ -29,41 +29,41 @@ export interface Amounts {
 const CELL = 'padding:12px 16px;font-size:15px;line-height:1.5';
 
 /** What is charged for: the priced lines, or the scope of a bundle; then the totals. */
-export function linesTable(doc: Doc, amounts: Amounts): string {
-  const priced = doc.type === 'invoice' ? 'Invoice Items' : 'Scope &amp; Pricing';
+export function linesTable(doc: Doc, amounts: Amounts): Markup {
+  const priced = doc.type === 'invoice' ? 'Invoice Items' : 'Scope & Pricing';
   const heading = doc.bundle ? 'Scope of Work' : priced;
   return table(
-    row(heading, `${CELL};background:${INK};color:${GOLD};font-size:13px;${CAPITALS}`) +
-      (doc.bundle ? scopeOfWork(doc) : (doc.items ?? []).map(pricedLine).join('')) +
+    [
+      row(heading, `${CELL};background:${INK};color:${GOLD};font-size:13px;${CAPITALS}`),
+      doc.bundle ? scopeOfWork(doc) : (doc.items ?? []).map(pricedLine),
       totals(doc, amounts),
+    ],
     `border:${HAIRLINE};border-radius:8px;overflow:hidden`,
   );
 }
 
-function pricedLine(item: LineItem): string {
+function pricedLine(item: LineItem): Markup {
   const quantity = toNumber(item.qty);
   const strip = pair(
-    `${quantity} × ${esc(item.unit) || 'item'}`,
+    `${quantity} × ${item.unit || 'item'}`,
     dollars(quantity * toNumber(item.price)),
     `font-size:12px;color:${GREY};text-transform:uppercase`,
     `font-size:15px;font-weight:bold;color:${INK}`,
   );
-  return work(paragraphs(item.desc) + strip);
+  return work([paragraphs(item.desc), strip]);
 }
 
-function scopeOfWork(doc: Doc): string {
-  const scope = doc.scope?.trim();
-  const texts = scope ? [scope] : (doc.items ?? []).map(scopeLine);
-  return texts.map((text) => work(paragraphs(text))).join('');
+function scopeOfWork(doc: Doc): Markup[] {
+  return scopeOf(doc).map((text) => work(paragraphs(text)));
 }
 
-function work(content: string): string {
+function work(content: MarkupValue): Markup {
   return row(content, `${CELL};border-bottom:${HAIRLINE}`);
 }
 
-function totals(doc: Doc, { subtotal, gst, total }: Amounts): string {
+function totals(doc: Doc, { subtotal, gst, total }: Amounts): Markup[] {
   const amount = doc.bundle ? runOnRow : pairRow;
-  const rows: string[] = [];
+  const rows: Markup[] = [];
   if (!doc.bundle) rows.push(pairRow('Subtotal', dollars(subtotal), CELL));
   if (gst > 0) {
     rows.push(
@@ -77,15 +77,15 @@ function totals(doc: Doc, { subtotal, gst, total }: Amounts): string {
     amount('TOTAL', dollars(total), `${CELL};font-weight:bold;background:${WARM_TINT}`, large),
   );
   if (doc.type === 'invoice') rows.push(...settlement(doc, total, amount));
-  return rows.join('');
+  return rows;
 }
 
 /** What has been paid of an invoice, and what is still to pay by when. */
-function settlement(doc: Doc, total: number, amount: typeof pairRow): string[] {
+function settlement(doc: Doc, total: number, amount: typeof pairRow): Markup[] {
   const paid = toNumber(doc.amountPaid);
   const paidRow = amount('Paid', `-${dollars(paid)}`, `${CELL};color:${GREEN}`);
   if (isPaidInvoice(doc, total)) return [paidRow, paidInFull(doc)];
-  const due = esc(dueDay(doc));
+  const due = dueDay(doc);
   const amber = `${CELL};background:${AMBER_TINT}`;
   const dueRow = doc.bundle
     ? row(`Due ${due}`, `${amber};text-align:right`)
@@ -95,22 +95,22 @@ function settlement(doc: Doc, total: number, amount: typeof pairRow): string[] {
   return [paidRow, amount('Balance Due', balance, `${CELL};font-weight:bold`), dueRow];
 }
 
-function paidInFull(doc: Doc): string {
+function paidInFull(doc: Doc): Markup {
   const text = '✓ PAID IN FULL • Balance $0.00';
   const look = `color:${GREEN};font-weight:bold`;
   if (!doc.bundle) return row(text, `${CELL};${look};background:${GREEN_TINT};text-align:center`);
   const badge = `display:inline-block;padding:8px 14px;border:2px solid ${GREEN};border-radius:6px`;
-  return row(`<span style="${badge}">${text}</span>`, `${CELL};${look};text-align:right`);
+  return row(markup`<span style="${badge}">${text}</span>`, `${CELL};${look};text-align:right`);
 }
 
-function pairRow(...parts: Parameters<typeof pair>): string {
+function pairRow(...parts: Parameters<typeof pair>): Markup {
   return row(pair(...parts));
 }
 
 /** Like a pair, with label and value in one text at the right. */
-function runOnRow(label: string, value: string, style: string, valueStyle = ''): string {
+function runOnRow(label: MarkupValue, value: MarkupValue, style: string, valueStyle = ''): Markup {
   return row(
-    `${label}&nbsp;&nbsp;<span style="${valueStyle}">${value}</span>`,
+    markup`${label}&nbsp;&nbsp;<span style="${valueStyle}">${value}</span>`,
     `${style};text-align:right`,
   );
 }

@@ -1,8 +1,8 @@
+import { joined, type Markup, markup, type MarkupValue } from '#core/markup';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
-import { esc } from '#core/text';
 import type { Doc, Photo } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
+import { find } from '#data/records';
 import { generatePhotoGalleryLink } from '#features/photos/photo-gallery-link';
 import { approvalURL, payURL } from './approvals';
 import {
@@ -20,62 +20,73 @@ import {
   row,
   table,
   WARM_TINT,
-} from './doc-email-markup';
-import { balanceDue, dollars, dueDay, isPaidInvoice, issueDay } from './doc-figures';
+} from '#services/mail-parts';
+import {
+  balanceDue,
+  depositOf,
+  dollars,
+  dueDay,
+  isPaidInvoice,
+  issueDay,
+  kindOf,
+} from './doc-figures';
 import { _docLicences } from './doc-record';
 
-export function letterhead(): string {
+export function letterhead(): Markup[] {
   const muted = 'margin:4px 0 0;font-size:13px;color:#3f3310';
-  const contact = [BIZ.phone, BIZ.email, BIZ.web].map(esc);
-  return (
-    block(
-      line(esc(BIZ.name), `font-size:22px;font-weight:bold;color:${INK}`) +
-        listed(registrations(), muted),
-    ) + block(listed(contact, `margin:4px 0 0;font-size:13px;color:${INK}`), 'right')
-  );
+  const contact = [BIZ.phone, BIZ.email, BIZ.web];
+  return [
+    block([
+      line(BIZ.name, `font-size:22px;font-weight:bold;color:${INK}`),
+      listed(registrations(), muted),
+    ]),
+    block(listed(contact, `margin:4px 0 0;font-size:13px;color:${INK}`), 'right'),
+  ];
 }
 
 /** The ABN and the trade licences. */
 function registrations(): string[] {
-  const licences = _docLicences().map(({ label, number }) => `${esc(label)}: ${esc(number)}`);
-  return [BIZ.abn && `ABN: ${esc(BIZ.abn)}`, ...licences];
+  const licences = _docLicences().map(({ label, number }) => `${label}: ${number}`);
+  return [BIZ.abn && `ABN: ${BIZ.abn}`, ...licences];
 }
 
-function listed(texts: readonly string[], style: string): string {
-  return texts
-    .filter(Boolean)
-    .map((text) => line(text, style))
-    .join('');
+function listed(texts: readonly string[], style: string): Markup[] {
+  return texts.filter(Boolean).map((text) => line(text, style));
 }
 
-export function banner(doc: Doc, total: number): string {
-  const invoice = doc.type === 'invoice';
-  const badge = `<span style="display:inline-block;margin-left:8px;padding:2px 8px;border-radius:4px;background:${GREEN};color:#ffffff;letter-spacing:0;text-transform:none">✓ Paid</span>`;
-  const kind = invoice ? 'Tax Invoice' : 'Quote';
+export function banner(doc: Doc, total: number): Markup[] {
+  const badge = markup`<span style="display:inline-block;margin-left:8px;padding:2px 8px;border-radius:4px;background:${GREEN};color:#ffffff;letter-spacing:0;text-transform:none">✓ Paid</span>`;
   const muted = 'margin:0 0 4px;font-size:13px;color:#c4c4c4';
-  const heading =
-    line(
-      kind + (isPaidInvoice(doc, total) ? badge : ''),
-      `font-size:12px;color:${GOLD};${CAPITALS}`,
-    ) + line(esc(doc.number), 'margin:6px 0 0;font-size:24px;font-weight:bold;color:#ffffff');
-  const facts =
-    line(`Date: ${esc(issueDay(doc))}`, muted) +
-    (invoice ? line(`Due: ${esc(dueDay(doc))}`, `${muted};color:#ff9b9b`) : '') +
-    (doc.siteAddress ? line(esc(doc.siteAddress), muted) : '');
-  return block(heading) + block(facts, 'right');
+  return [
+    block([
+      line(
+        [kindOf(doc), isPaidInvoice(doc, total) && badge],
+        `font-size:12px;color:${GOLD};${CAPITALS}`,
+      ),
+      line(doc.number, 'margin:6px 0 0;font-size:24px;font-weight:bold;color:#ffffff'),
+    ]),
+    block(
+      [
+        line(`Date: ${issueDay(doc)}`, muted),
+        doc.type === 'invoice' && line(`Due: ${dueDay(doc)}`, `${muted};color:#ff9b9b`),
+        doc.siteAddress && line(doc.siteAddress, muted),
+      ],
+      'right',
+    ),
+  ];
 }
 
-export function greeting(doc: Doc): string {
+export function greeting(doc: Doc): Markup[] {
   const text =
     doc.type === 'invoice'
       ? 'Please find your invoice attached for recent works completed. We truly appreciate your business.'
       : 'Please find your quote attached for the requested works. We would love the opportunity to carry out this work for you.';
-  return line(`Hi ${esc(doc.customerName) || 'there'},`, 'margin:0 0 12px') + line(text);
+  return [line(`Hi ${doc.customerName || 'there'},`, 'margin:0 0 12px'), line(text)];
 }
 
-/** What the customer can do at once; '' when there is nothing. */
-export function actions(doc: Doc, total: number): string {
-  const buttons: string[] = [];
+/** What the customer can do at once. */
+export function actions(doc: Doc, total: number): Markup[] {
+  const buttons: Markup[] = [];
   if (doc.type === 'invoice') {
     const balance = balanceDue(doc, total);
     if (balance >= LEAST_CARD_PAYMENT) {
@@ -96,46 +107,53 @@ export function actions(doc: Doc, total: number): string {
       ),
     );
   }
-  return buttons.join('');
+  return buttons;
 }
 
 /** The photos of the job and of the document, each once. */
 function photosOf(doc: Doc): Photo[] {
-  const job = lists.jobs.find(({ id }) => id === doc.jobId);
   const photos = new Map<string, Photo>();
-  for (const photo of [...(job?.photos ?? []), ...(doc.photos ?? [])]) {
+  for (const photo of [...(find('jobs', doc.jobId)?.photos ?? []), ...(doc.photos ?? [])]) {
     const key = photo?.publicId || photo?.url || photo?.id;
     if (key && !photos.has(key)) photos.set(key, photo);
   }
   return [...photos.values()];
 }
 
-export function depositBox(doc: Doc): string {
-  if (doc.type === 'invoice' || !doc.depositRequired || !doc.depositAmount) return '';
-  const content =
-    line('50% Deposit Required', `font-size:13px;color:${GOLD_TEXT};${CAPITALS}`) +
-    line(dollars(doc.depositAmount), 'margin:6px 0;font-size:26px;font-weight:bold') +
-    line('Required before work begins', 'margin:0 0 12px') +
-    (BIZ.bank ? bankDetails(`${doc.number} deposit`) + details(['PayID', BIZ.payid]) : '');
+export function depositBox(doc: Doc): MarkupValue {
+  const deposit = depositOf(doc);
+  if (!deposit) return '';
+  const content = [
+    line('50% Deposit Required', `font-size:13px;color:${GOLD_TEXT};${CAPITALS}`),
+    line(dollars(deposit), 'margin:6px 0;font-size:26px;font-weight:bold'),
+    line('Required before work begins', 'margin:0 0 12px'),
+    BIZ.bank && [bankDetails(`${doc.number} deposit`), details(['PayID', BIZ.payid])],
+  ];
   return table(
     row(content, 'padding:16px;font-size:15px'),
     `border:2px solid ${GOLD};border-radius:8px;background:${WARM_TINT}`,
   );
 }
 
-export function howToPay(doc: Doc): string {
+export function howToPay(doc: Doc): MarkupValue {
   if (doc.type !== 'invoice' || !(BIZ.bank || BIZ.payid)) return '';
-  const heading = (text: string): string => line(text, 'margin:0 0 6px;font-weight:bold');
-  const bank = BIZ.bank && block(heading('Bank Transfer') + bankDetails(doc.number));
-  const payId = BIZ.payid && block(heading('PayID') + line(esc(BIZ.payid)));
+  const heading = (text: string): Markup => line(text, 'margin:0 0 6px;font-weight:bold');
   return table(
-    row('How to Pay', `padding:10px 16px;background:${GOLD};font-size:13px;${CAPITALS}`) +
-      row(bank + payId, 'padding:16px;font-size:15px'),
+    [
+      row('How to Pay', `padding:10px 16px;background:${GOLD};font-size:13px;${CAPITALS}`),
+      row(
+        [
+          BIZ.bank && block([heading('Bank Transfer'), bankDetails(doc.number)]),
+          BIZ.payid && block([heading('PayID'), line(BIZ.payid)]),
+        ],
+        'padding:16px;font-size:15px',
+      ),
+    ],
     `border:${HAIRLINE};border-radius:8px;background:#fafafa`,
   );
 }
 
-function bankDetails(reference: string): string {
+function bankDetails(reference: string): Markup {
   return details(
     ['Bank', BIZ.bank],
     ['Name', BIZ.accName],
@@ -145,19 +163,19 @@ function bankDetails(reference: string): string {
   );
 }
 
-export function review(): string {
+export function review(): MarkupValue {
   if (!BIZ.review) return '';
-  return (
+  return [
     line(
       'Enjoying our work? A Google review means the world to a small business.',
       `margin:0 0 6px;font-size:14px;color:${GREY};text-align:center`,
-    ) +
+    ),
     button(
       '⭐ Leave a Google Review',
       webAddress(BIZ.review),
       `background:#ffffff;color:${INK};border:1px solid #bdbdbd`,
-    )
-  );
+    ),
+  ];
 }
 
 /** The settings take an address with or without its scheme. */
@@ -165,8 +183,10 @@ function webAddress(typed: string): string {
   return /^https?:/i.test(typed) ? typed : `http://${typed}`;
 }
 
-export function footer(): string {
-  const parts = [esc(BIZ.name), ...registrations(), esc(BIZ.phone)];
-  const web = `<a href="${esc(webAddress(BIZ.web))}" style="color:${GOLD_TEXT}">${esc(BIZ.web)}</a>`;
-  return line(parts.filter(Boolean).join(' • ')) + (BIZ.web && line(web, 'margin:6px 0 0'));
+export function footer(): Markup[] {
+  const web = markup`<a href="${webAddress(BIZ.web)}" style="color:${GOLD_TEXT}">${BIZ.web}</a>`;
+  return [
+    line(joined([BIZ.name, ...registrations(), BIZ.phone], ' • ')),
+    ...(BIZ.web ? [line(web, 'margin:6px 0 0')] : []),
+  ];
 }

@@ -2,13 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { docGstTotal, docSubtotal, docTotal } from '#core/money';
 import type { Doc, Photo } from '#core/types';
 import { businessDefaults, BIZ } from '#data/business';
-import { lists } from '#data/lists';
-import { save } from '#data/store';
+import { hold, lists } from '#data/lists';
 import { SETTINGS } from '#platform/build-settings';
 import { generateApprovalToken } from './approvals';
 import { buildHtmlEmail, emailBody } from './doc-email';
 
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
 vi.mock('./approvals', () => ({
   approvalURL: (token: string) => `https://site.example/approve?token=${token}`,
   payURL: (token: string) => `https://site.example/pay?token=${token}`,
@@ -28,7 +26,7 @@ const invoice: Doc = {
 
 function mail(changes: Partial<Doc>): string {
   const doc = { ...invoice, ...changes };
-  return buildHtmlEmail(doc, docSubtotal(doc), docGstTotal(doc), docTotal(doc));
+  return buildHtmlEmail(doc, docSubtotal(doc), docGstTotal(doc), docTotal(doc)).text;
 }
 
 /** What a reader sees, with one blank between any two pieces. */
@@ -42,8 +40,8 @@ function textOf(html: string): string {
 
 beforeEach(() => {
   vi.clearAllMocks();
-  lists.docs = [];
-  lists.jobs = [];
+  hold('docs', []);
+  hold('jobs', []);
   SETTINGS.SITE_URL = 'https://site.example';
   Object.assign(BIZ, businessDefaults(), { name: 'Grove Plumbing' });
 });
@@ -51,7 +49,7 @@ beforeEach(() => {
 test('a quote gets its approval link once, on the record too', () => {
   const quote: Doc = { ...invoice, type: 'quote', number: 'QT-001' };
   const other: Doc = { ...quote, id: 'd_2' };
-  lists.docs = [{ ...quote }, other];
+  hold('docs', [{ ...quote }, other]);
   expect(emailBody(quote, 300, 30, 330)).toBe(
     [
       'Hi Anna Reed,',
@@ -67,9 +65,9 @@ test('a quote gets its approval link once, on the record too', () => {
       'Grove Plumbing',
     ].join('\n'),
   );
-  expect(buildHtmlEmail(quote, 300, 30, 330)).toContain('approve?token=fresh"');
+  expect(buildHtmlEmail(quote, 300, 30, 330).text).toContain('approve?token=fresh"');
   expect(generateApprovalToken).toHaveBeenCalledTimes(1);
-  expect(save).toHaveBeenCalledExactlyOnceWith('vlm_docs', [{ ...quote }, other]);
+  expect(lists.docs.map(({ approvalToken }) => approvalToken)).toEqual(['fresh', undefined]);
   mail({});
   expect(generateApprovalToken).toHaveBeenCalledTimes(1);
 });
@@ -147,7 +145,7 @@ test.each<{ doc: Partial<Doc>; says: string[]; never: string[] }>([
 });
 
 test('bank details come with a deposit only when there is a bank', () => {
-  const quote: Partial<Doc> = { type: 'quote', depositRequired: true, depositAmount: 165 };
+  const quote: Partial<Doc> = { type: 'quote', depositRequired: true, depositAmount: 1 };
   BIZ.payid = '0400 000 000';
   expect(textOf(mail(quote))).toMatch(/\$165\.00 Required before work begins (?!Ref|PayID)/);
   BIZ.bank = 'Reef Bank';
@@ -163,7 +161,7 @@ test('the gallery shows each uploaded photo of job and document once', () => {
     publicId,
   });
   const shared = photo('p_1', 'before', 'x/1');
-  lists.jobs = [{ id: 'j_1', photos: [shared, photo('p_2', 'after', 'x/2')] }];
+  hold('jobs', [{ id: 'j_1', photos: [shared, photo('p_2', 'after', 'x/2')] }]);
   const photos = [shared, photo('p_3', 'site', 'x/3'), photo('p_4', 'general', 'x/4')];
   const link = /href="([^"]*job-photos[^"]*)"/.exec(mail({ jobId: 'j_1', photos }))![1];
   expect(link.replaceAll('&amp;', '&')).toBe(

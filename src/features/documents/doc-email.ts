@@ -1,11 +1,10 @@
-import { esc } from '#core/text';
+import { joined, type Markup, type MarkupValue } from '#core/markup';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
-import { K, save } from '#data/store';
+import { amend, find } from '#data/records';
+import { GOLD, GREY, INK, mailPage, row } from '#services/mail-parts';
 import { approvalURL, generateApprovalToken } from './approvals';
 import { linesTable } from './doc-email-lines';
-import { GOLD, GREY, INK, row, table } from './doc-email-markup';
 import {
   actions,
   banner,
@@ -24,14 +23,14 @@ const OUTBOUND_MARKER = 'QUORVEL-OUTBOUND-DOCUMENT-MARKER-DO-NOT-REIMPORT';
 /** The plain twin of the branded e-mail, for share sheets and mail links. */
 export function emailBody(doc: Doc, _subtotal: number, _gst: number, total: number): string {
   const invoice = doc.type === 'invoice';
-  secureApprovalToken(doc);
+  const { approvalToken = '' } = withApprovalToken(doc);
   return [
     `Hi ${doc.customerName || 'there'},`,
     '',
     invoice
       ? 'Please find your invoice attached for recent works completed.'
       : 'Please find your quote attached for the requested works.',
-    ...(invoice ? [] : ['', `Approve quote: ${approvalURL(doc.approvalToken ?? '')}`]),
+    ...(invoice ? [] : ['', `Approve quote: ${approvalURL(approvalToken)}`]),
     '',
     `${invoice ? 'INVOICE' : 'QUOTE'} #${doc.number}`,
     `Total: ${dollars(total)}`,
@@ -44,48 +43,35 @@ export function emailBody(doc: Doc, _subtotal: number, _gst: number, total: numb
 }
 
 /** The branded e-mail as the customer reads it, and as the preview shows it. */
-export function buildHtmlEmail(doc: Doc, subtotal: number, gst: number, total: number): string {
-  secureApprovalToken(doc);
-  const section = (content: string): string =>
-    content && row(content, 'padding:10px 20px;font-size:15px;line-height:1.5');
-  const column = table(
-    row(letterhead(), `padding:20px;background:${GOLD}`) +
-      row(banner(doc, total), `padding:16px 20px;background:${INK}`) +
-      section(greeting(doc)) +
-      section(actions(doc, total)) +
-      section(linesTable(doc, { subtotal, gst, total })) +
-      section(depositBox(doc)) +
-      section(howToPay(doc)) +
-      section(review()) +
-      row(
-        footer(),
-        `padding:16px 20px;background:#f0f0f0;color:${GREY};font-size:12px;line-height:1.6;text-align:center`,
-      ),
-    `width:100%;max-width:600px;margin:0 auto;border-radius:10px;overflow:hidden;background:#ffffff;color:${INK};text-align:left`,
-    'width="600" align="center"',
-  );
-  return `<!doctype html>
-<html lang="en-AU">
-<head>
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width, initial-scale=1">
-<meta name="color-scheme" content="light">
-<title>${esc(doc.number)}</title>
-</head>
-<body style="margin:0;padding:0;background:#f4f4f4">
-<div style="display:none;mso-hide:all;width:0;height:0;overflow:hidden;font-size:0;color:transparent">${OUTBOUND_MARKER}</div>
-${table(row(column, 'padding:16px 8px'), 'background:#f4f4f4')}
-</body>
-</html>`;
+export function buildHtmlEmail(doc: Doc, subtotal: number, gst: number, total: number): Markup {
+  const secured = withApprovalToken(doc);
+  const section = (content: MarkupValue): MarkupValue => {
+    const text = joined([content], '');
+    return text.text && row(text, 'padding:10px 20px;font-size:15px;line-height:1.5');
+  };
+  const content = [
+    row(letterhead(), `padding:20px;background:${GOLD}`),
+    row(banner(doc, total), `padding:16px 20px;background:${INK}`),
+    section(greeting(doc)),
+    section(actions(secured, total)),
+    section(linesTable(doc, { subtotal, gst, total })),
+    section(depositBox(doc)),
+    section(howToPay(doc)),
+    section(review()),
+    row(
+      footer(),
+      `padding:16px 20px;background:#f0f0f0;color:${GREY};font-size:12px;line-height:1.6;text-align:center`,
+    ),
+  ];
+  return mailPage(doc.number, content, OUTBOUND_MARKER);
 }
 
 /** A quote goes nowhere without the link by which the customer approves it. */
-function secureApprovalToken(doc: Doc): void {
-  if (doc.type === 'invoice' || doc.approvalToken) return;
+function withApprovalToken(doc: Doc): Doc {
+  if (doc.type === 'invoice' || doc.approvalToken) return doc;
+  const stored = find('docs', doc.id)?.approvalToken;
+  if (stored) return { ...doc, approvalToken: stored };
   const approvalToken = generateApprovalToken(doc.id, doc);
-  doc.approvalToken = approvalToken;
-  lists.docs = lists.docs.map((record) =>
-    record.id === doc.id ? { ...record, approvalToken } : record,
-  );
-  save(K.docs, lists.docs);
+  amend('docs', doc.id, { approvalToken });
+  return { ...doc, approvalToken };
 }

@@ -1,6 +1,6 @@
 /** Between the document form's controls and the fields of a document. */
 import { toNumber } from '#core/numbers';
-import type { Doc, DocStatus, DocType } from '#core/types';
+import type { Doc, DocStatus, DocType, Draft } from '#core/types';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { control } from '#ui/paint';
 import { draft } from './doc-draft';
@@ -48,9 +48,9 @@ function offerChoices(id: string, choices: string[][], chosen: string): void {
 }
 
 /** What the form says by now, as a document holds it. A quote has no status and payment there. */
-export function docFormFields(): Partial<Doc> & { type: DocType } {
+export function docFormFields(): Draft<Partial<Doc>> & { type: DocType } {
   const type = control('d-type').value as DocType;
-  const ofType: Partial<Doc> =
+  const ofType: Draft<Partial<Doc>> =
     type === 'invoice'
       ? {
           status: control('d-status').value as DocStatus,

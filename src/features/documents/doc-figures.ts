@@ -1,9 +1,23 @@
 import { addDays, todayStr } from '#core/days';
-import { isSettled } from '#core/money';
+import { docTotal, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc, LineItem } from '#core/types';
 
 /** What the customer's copies of a document say of it: its days and what is still owing. */
+
+/**
+ * What a document calls itself. By 'Tax Invoice' a customer claims the GST back; without GST nobody
+ * may write that.
+ */
+export function kindOf({ type, gst }: Doc): 'Quote' | 'Tax Invoice' | 'Invoice' {
+  if (type !== 'invoice') return 'Quote';
+  return gst === '10' ? 'Tax Invoice' : 'Invoice';
+}
+
+/** Half of what a quote comes to by now, where one is asked for; 0 otherwise. */
+export function depositOf(doc: Doc): number {
+  return doc.type === 'quote' && doc.depositRequired ? toCents(docTotal(doc) / 2) : 0;
+}
 
 export function issueDay(doc: Doc): string {
   return doc.date || todayStr();
@@ -40,6 +54,12 @@ export function unitPrice({ price }: LineItem, currency = ''): string {
     .toFixed(4)
     .replace(/0{1,2}$/, '');
   return `${amount < 0 ? '-' : ''}${currency}${digits}`;
+}
+
+/** What a bundle's customer reads: the scope in somebody's own words, else its lines. */
+export function scopeOf({ scope, items = [] }: Doc): string[] {
+  const text = String(scope ?? '').trim();
+  return text ? [text] : items.map(scopeLine);
 }
 
 /** A line of a bundle, which shows no prices: '3× Downlight'. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Doc } from '#core/types';
-import { lists } from '#data/lists';
+import { hold } from '#data/lists';
 import { applyChip, type DocChip, filter, listedDocs } from './doc-filter';
 
 const doc = (number: string, more: Partial<Doc>): Doc => ({
@@ -12,11 +12,11 @@ const doc = (number: string, more: Partial<Doc>): Doc => ({
 
 beforeEach(() => {
   Object.assign(filter, { docTypeF: 'all', docStateF: 'active', docUrgent: null });
-  lists.jobs = [
+  hold('jobs', [
     { id: 'booked', status: 'confirmed' },
     { id: 'over', status: 'finalised' },
-  ];
-  lists.docs = [
+  ]);
+  hold('docs', [
     doc('QT-draft', { status: 'draft', date: '2026-03-01' }),
     doc('QT-sent', { status: 'sent', date: '2026-03-09' }),
     doc('QT-approved', { status: 'approved', date: '2026-03-02' }),
@@ -26,7 +26,7 @@ beforeEach(() => {
     doc('INV-sent', { status: 'sent', date: '2026-03-06' }),
     doc('INV-paid', { status: 'paid', date: '2026-03-07' }),
     doc('INV-void', { status: 'cancelled', date: '2026-03-08' }),
-  ];
+  ]);
 });
 
 test.each<[DocChip[], string]>([

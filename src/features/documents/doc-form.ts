@@ -4,7 +4,7 @@ import {
   openVisitSlotPicker,
   syncVisitWhenBtn,
   toggleVisitWhenManual,
-} from '#features/slots/slot-picker';
+} from '#features/slots/visit-when';
 import { reportAiContent } from '#services/ai';
 import { control, html, type TemplateResult } from '#ui/paint';
 import { pickField, screen } from '#ui/parts';

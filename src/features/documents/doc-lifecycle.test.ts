@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { toast } from '#ui/message-bar';
 import { offerInvoice } from './auto-invoice';
 import { draft } from './doc-draft';
@@ -14,9 +14,6 @@ vi.mock('#ui/paint', async (original) => ({
   control: () => ({}),
 }));
 vi.mock('#ui/screens', () => ({ _screenStack: [], closeScreen: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
-vi.mock('#features/jobs/job-list', () => ({ renderJobs: vi.fn() }));
 vi.mock('#features/schedule/schedule', () => ({
   renderWeek: vi.fn(),
 }));
@@ -24,7 +21,6 @@ vi.mock('./approvals', () => ({ generateApprovalToken: () => 'new' }));
 vi.mock('./auto-invoice', { spy: true });
 vi.mock('./doc-editor', () => ({ newDoc: vi.fn(), editDoc: vi.fn(), setBundle: vi.fn() }));
 vi.mock('./doc-lines', () => ({ renderLI: vi.fn() }));
-vi.mock('./doc-list', () => ({ renderDocs: vi.fn() }));
 vi.mock('./doc-viewer', () => ({ viewDoc: vi.fn() }));
 vi.mock('./schedule-approved', () => ({ scheduleFromQuote: vi.fn(), scheduleLinkedJob: vi.fn() }));
 
@@ -46,14 +42,14 @@ const quote: Doc = {
 beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
-  lists.docs = [quote];
-  lists.jobs = [];
+  hold('docs', [quote]);
+  hold('jobs', []);
 });
 
 test('a quote becomes one draft invoice of its own and is tied to it', () => {
   toInvoice('d_1');
   const [before, invoice] = lists.docs;
-  expect(before).toEqual({ ...quote, invoicedId: invoice.id });
+  expect(before).toMatchObject({ status: 'sent', invoicedId: invoice.id });
   expect(invoice).toMatchObject({
     number: 'INV-001',
     type: 'invoice',
@@ -77,7 +73,7 @@ test('a copy of a paid invoice owes everything and belongs to no job', () => {
     xeroInvoiceId: 'x',
     amountPaid: 800,
   };
-  lists.docs = [{ ...quote, ...paid, type: 'invoice', number: 'INV-007', status: 'paid' }];
+  hold('docs', [{ ...quote, ...paid, type: 'invoice', number: 'INV-007', status: 'paid' }]);
   duplicateDoc('d_1');
   const copy = lists.docs[1];
   expect(copy).toMatchObject({ number: 'INV-008', status: 'draft', customerName: 'Anna' });
@@ -89,7 +85,7 @@ test('a copy of a paid invoice owes everything and belongs to no job', () => {
 test('a quote marked sent keeps the link that the customer may hold', () => {
   markSent('d_1');
   expect(lists.docs[0]).toMatchObject({ status: 'sent', approvalToken: 'old' });
-  lists.docs = [{ ...quote, approvalToken: undefined }];
+  hold('docs', [{ ...quote, approvalToken: undefined }]);
   markSent('d_1');
   expect(lists.docs[0].approvalToken).toBe('new');
 });
@@ -99,7 +95,7 @@ test.each<{ job?: Job['status']; next?: unknown; jobId: string | null }>([
   { job: 'quote-pending', next: scheduleLinkedJob, jobId: 'j_1' },
   { job: 'confirmed', jobId: 'j_1' },
 ])('after an approval a job that is $job is scheduled if need be', ({ job, next, jobId }) => {
-  if (job) lists.jobs = [{ id: 'j_1', status: job }];
+  if (job) hold('jobs', [{ id: 'j_1', status: job }]);
   markApproved('d_1');
   vi.runAllTimers();
   expect(lists.docs[0]).toMatchObject({ status: 'approved', jobId });
@@ -113,7 +109,7 @@ test.each<{ job?: Job['status']; next?: unknown; jobId: string | null }>([
 
 test('the invoice of a job is shown, offered or written', () => {
   const job: Job = { id: 'j_1', ongoing: true, customerName: 'Anna', price: 250 };
-  lists.jobs = [job];
+  hold('jobs', [job]);
   invoiceFromJob('j_1');
   vi.runAllTimers();
   // Open-ended work can't be offered: the editor opens with what it comes to by now.
@@ -125,7 +121,7 @@ test('the invoice of a job is shown, offered or written', () => {
   vi.runAllTimers();
   expect(newDoc).toHaveBeenCalledTimes(1);
 
-  lists.docs = [{ ...quote, type: 'invoice' }];
+  hold('docs', [{ ...quote, type: 'invoice' }]);
   invoiceFromJob('j_1');
   expect(viewDoc).toHaveBeenCalledExactlyOnceWith('d_1');
 });

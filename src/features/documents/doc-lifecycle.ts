@@ -1,14 +1,10 @@
 /** The steps that the owner takes by hand with a document, or from a job to its invoice. */
-import { guarded } from '#core/guard';
-import { withRecord } from '#core/records';
-import type { Doc, DocStatus, Job } from '#core/types';
+import { draftOf } from '#core/record-versions';
+import type { Doc, DocStatus, DocType, Draft, Job } from '#core/types';
 import { logEventOn } from '#data/change-log';
 import { logEvent } from '#data/events';
-import { lists } from '#data/lists';
-import { K, save } from '#data/store';
-import { renderJobs } from '#features/jobs/job-list';
+import { find, put } from '#data/records';
 import { unfinished } from '#features/jobs/unfinished-jobs';
-import { renderWeek } from '#features/schedule/schedule';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
@@ -17,8 +13,7 @@ import { offerInvoice } from './auto-invoice';
 import { draft } from './doc-draft';
 import { editDoc, newDoc, setBundle } from './doc-editor';
 import { renderLI } from './doc-lines';
-import { renderDocs } from './doc-list';
-import { _who, findDoc } from './doc-record';
+import { _stampQuoteInvoiced, _who, findDoc, invoiceOfQuote } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
 import { buildInvoiceFromJob, invoiceOfJob } from './invoice-from-job';
@@ -45,12 +40,16 @@ const LIFECYCLE = [
   'xeroSyncedAt',
   'xeroError',
   'xeroErrorAt',
+  'approvedTotal',
   '_log',
+  '_unpaid',
 ] as const satisfies (keyof Doc)[];
 
 /** What a copy for other work leaves behind as well. */
 const ENGAGEMENT = [
   'invoicedId',
+  'quoteIds',
+  'billsJob',
   'jobId',
   'amountPaid',
   'payments',
@@ -60,7 +59,14 @@ const ENGAGEMENT = [
   'visitNotes',
 ] as const satisfies (keyof Doc)[];
 
-function _clearLifecycle<T extends Doc | null | undefined>(doc: T): T {
+/** A new document like another one. */
+function copyOf(doc: Doc, type: DocType, dropped: readonly (keyof Doc)[]): Doc {
+  const copy = _clearLifecycle(structuredClone(doc) as Draft<Doc>);
+  for (const field of dropped) delete copy[field];
+  return { ...copy, ...freshDoc(type) };
+}
+
+function _clearLifecycle<T extends Draft<Doc> | null | undefined>(doc: T): T {
   if (doc) for (const field of LIFECYCLE) delete doc[field];
   return doc;
 }
@@ -69,17 +75,15 @@ function _clearLifecycle<T extends Doc | null | undefined>(doc: T): T {
 export function toInvoice(docId: string): void {
   const quote = findDoc(docId);
   if (!quote) return;
-  const existing = findDoc(quote.invoicedId);
+  const existing = invoiceOfQuote(quote);
   if (existing) {
     viewDoc(existing.id);
     return;
   }
-  const invoice: Doc = { ..._clearLifecycle(structuredClone(quote)), ...freshDoc('invoice') };
-  delete invoice.invoicedId;
-  lists.docs = [...withRecord(lists.docs, { ...quote, invoicedId: invoice.id }), invoice];
-  save(K.docs, lists.docs);
+  const invoice = { ...copyOf(quote, 'invoice', ['invoicedId']), quoteIds: [quote.id] };
+  put('docs', invoice);
+  _stampQuoteInvoiced(invoice);
   closeScreen('m-docd');
-  renderDocs();
   viewDoc(invoice.id);
 }
 
@@ -87,10 +91,8 @@ export function toInvoice(docId: string): void {
 export function duplicateDoc(docId: string): void {
   const source = findDoc(docId);
   if (!source) return;
-  const copy: Doc = { ..._clearLifecycle(structuredClone(source)), ...freshDoc(source.type) };
-  for (const field of ENGAGEMENT) delete copy[field];
-  lists.docs = [...lists.docs, copy];
-  save(K.docs, lists.docs);
+  const copy = copyOf(source, source.type, ENGAGEMENT);
+  put('docs', copy);
   closeScreen('m-docd');
   editDoc(copy.id);
   toast('Duplicated — swap the line items');
@@ -111,11 +113,10 @@ export function markSent(docId: string): void {
 export function markApproved(docId: string): void {
   const quote = findDoc(docId);
   if (!quote) return;
-  const job = lists.jobs.find(({ id }) => id === quote.jobId);
+  const job = find('jobs', quote.jobId);
   // Without the job that it names, scheduling makes a new one.
   const stamps = { approvedAt: new Date().toISOString(), jobId: job?.id ?? null };
   setStatus(quote, 'approved', stamps, quote.approvedBy || 'the client');
-  guarded('jobs list', renderJobs);
   closeScreen('m-docd');
 
   if (job && job.status !== 'quote-pending') {
@@ -128,27 +129,25 @@ export function markApproved(docId: string): void {
 
 function setStatus(quote: Doc, status: DocStatus, stamps: Partial<Doc>, who?: string): void {
   const changed = logEventOn({ ...quote, ...stamps, status }, status, '', who);
-  lists.docs = withRecord(lists.docs, changed);
-  save(K.docs, lists.docs);
+  put('docs', changed);
   logEvent('status_changed', status);
-  renderDocs();
-  renderWeek();
 }
 
 /** Leads to the invoice of a job: the one it has, the one it is ready for, or a new one to write. */
 export function invoiceFromJob(jobId: string): void {
-  const job = lists.jobs.find(({ id }) => id === jobId);
+  const job = find('jobs', jobId);
   if (!job) return;
   // The next of several unfinished jobs would open over the invoice.
   unfinished._unfinishedQueue = [];
   closeScreen('m-jobd');
   const invoice = invoiceOfJob(jobId);
-  if (invoice) {
+  // Work that was agreed on since gets an invoice of its own.
+  if (invoice && !buildInvoiceFromJob(job)) {
     viewDoc(invoice.id);
     return;
   }
   setTimeout(() => {
-    const current = lists.jobs.find(({ id }) => id === jobId) ?? job;
+    const current = find('jobs', jobId) ?? job;
     if (!offerInvoice(current)) writeInvoice(current);
   }, INVOICE_DELAY_MS);
 }
@@ -161,7 +160,8 @@ function writeInvoice(job: Job): void {
   newDoc('invoice', job.id);
   const built = buildInvoiceFromJob(job);
   if (!built) return;
-  draft.lineItems = built.items ?? [];
+  draft.lineItems = draftOf(built).items ?? [];
+  draft.bills = { quoteIds: built.quoteIds, billsJob: built.billsJob };
   draft._docScope = built.scope ?? '';
   control('d-gst').value = built.gst ?? '0';
   setBundle(Boolean(built.bundle));

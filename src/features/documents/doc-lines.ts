@@ -1,6 +1,6 @@
 /** The lines of the document editor, drawn from its working copy. */
 import { posNum } from '#core/text';
-import type { LineItem } from '#core/types';
+import type { Draft, LineItem } from '#core/types';
 import { crewLabel } from '#features/crew/crew';
 import { flashField } from '#ui/flash-field';
 import { ICO } from '#ui/icons';
@@ -25,8 +25,10 @@ export function lineItemsBlock(): TemplateResult {
     </div>`;
 }
 
-export function emptyLine(): LineItem {
-  return { desc: '', qty: '1', price: '' };
+/** Its id tells it from a line of the same words that somebody else adds. */
+export function emptyLine(): Draft<LineItem> {
+  const id = `l_${Math.random().toString(36).slice(2, 10)}`;
+  return { id, desc: '', qty: '1', price: '' };
 }
 
 /** For changes from outside a line's own fields: typing there writes the working copy directly. */
@@ -43,7 +45,7 @@ export function renderLI(): void {
   docType();
 }
 
-function lineTemplate(line: LineItem, index: number): TemplateResult {
+function lineTemplate(line: Draft<LineItem>, index: number): TemplateResult {
   const place = `Line ${index + 1}`;
   const writeAmount = (field: 'qty' | 'price') => (event: Event) => {
     const input = event.target as HTMLInputElement;

@@ -6,11 +6,11 @@ import { fmtMoney } from '#core/text';
 import type { Doc } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { scheduleNotifSync } from '#services/notifications';
+import { emptyList } from '#features/account/business-loading';
 import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
 import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
-import { badgeCls, emptyState } from '#ui/parts';
+import { badgeCls } from '#ui/parts';
 import { newDoc } from './doc-editor';
 import { dueDay } from './doc-figures';
 import {
@@ -24,8 +24,7 @@ import {
   type UrgentChip,
   urgentDocs,
 } from './doc-filter';
-import { refreshDoc, viewDoc } from './doc-viewer';
-import { refreshVisit } from './visit-viewer';
+import { viewDoc } from './doc-viewer';
 
 const URGENT_CHIPS: readonly [UrgentChip, string, id: string][] = [
   ['needs-sched', '📅 Needs Scheduling', 'chip-sched'],
@@ -79,15 +78,11 @@ function chip([value, label, id]: readonly [DocChip, string, string]): TemplateR
   </button>`;
 }
 
-/** Repaints the whole tab and an open document or site visit. Called by everyone who changes a document. */
+/** Repaints the whole tab. */
 export function renderDocs(): void {
-  refreshDoc();
-  refreshVisit();
   paintFigures();
   fdocsPaint();
-  const docs = listedDocs();
-  paintList(docs);
-  if (docs.length) scheduleNotifSync();
+  paintList(listedDocs());
   paintUrgentChips();
 }
 
@@ -143,7 +138,7 @@ function paintList(docs: readonly Doc[]): void {
     const hint = lists.docs.length
       ? 'Nothing matches these filters.'
       : 'Start with a quote: tap + New.';
-    paint('doc-list', emptyState('doc', 'No documents yet', hint));
+    paint('doc-list', emptyList('doc', 'No documents yet', hint));
   }
 }
 

@@ -9,7 +9,16 @@ import { siteContactHTML } from '#features/schedule/site-contact';
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { eventTime } from './activity-log';
-import { balanceDue, dollars, dueDay, issueDay, scopeLine, unitPrice } from './doc-figures';
+import {
+  balanceDue,
+  depositOf,
+  dollars,
+  dueDay,
+  issueDay,
+  kindOf,
+  scopeOf,
+  unitPrice,
+} from './doc-figures';
 import { savedCustomer } from './doc-recipient';
 import { _docLicences } from './doc-record';
 
@@ -34,25 +43,27 @@ function approvalBanner({ type, status, approvedAt }: Doc): Paintable {
   return html`<p class="paper-approved">✅ <b>Approved</b> ${eventTime(approvedAt)}</p>`;
 }
 
-function letterhead(): TemplateResult {
+function letterhead(): Paintable {
   const lines = [
-    `Phone: ${BIZ.phone}`,
+    BIZ.phone && `Phone: ${BIZ.phone}`,
     BIZ.email,
-    `ABN: ${BIZ.abn}`,
+    BIZ.abn && `ABN: ${BIZ.abn}`,
     ..._docLicences().map(({ label, number }) => `${label}: ${number}`),
   ];
+  const said = lines.filter(Boolean);
+  if (!BIZ.logo && !BIZ.name && !said.length) return nothing;
   return html`<header class="paper-head">
     <div class="paper-logo">${BIZ.logo ? html`<img src=${BIZ.logo} alt="" />` : nothing}</div>
     <div>
       <b>${BIZ.name}</b>
-      ${lines.map((line) => html`<span>${line}</span>`)}
+      ${said.map((line) => html`<span>${line}</span>`)}
     </div>
   </header>`;
 }
 
 function titleRow(doc: Doc, isInvoice: boolean): TemplateResult {
   return html`<div class="paper-title">
-    <h2>${isInvoice ? 'Invoice' : 'Quote'}</h2>
+    <h2>${kindOf(doc)}</h2>
     <dl>
       <div>
         <dt>Number</dt>
@@ -106,11 +117,10 @@ function lineItems(doc: Doc): TemplateResult {
 }
 
 /** One price for everything: what is done, without what each part costs. */
-function scopeOfWork({ scope, items = [] }: Doc): TemplateResult {
-  const lines = scope?.trim() ? [scope.trim()] : items.map(scopeLine);
+function scopeOfWork(doc: Doc): TemplateResult {
   return html`<h3>Scope of Work</h3>
     <ul class="paper-lines">
-      ${lines.map((text) => html`<li class="as-typed">${text}</li>`)}
+      ${scopeOf(doc).map((text) => html`<li class="as-typed">${text}</li>`)}
     </ul>`;
 }
 
@@ -152,38 +162,39 @@ function paymentRows({ payments = [] }: Doc): Paintable {
   );
 }
 
-function deposit({ type, number, depositRequired, depositAmount }: Doc): Paintable {
-  const amount = toNumber(depositAmount);
-  if (type !== 'quote' || !depositRequired || amount === 0) return nothing;
+function deposit(doc: Doc): Paintable {
+  const amount = depositOf(doc);
+  if (!amount) return nothing;
   return html`<section class="paper-deposit">
     <h3>${ICO.money} 50% Deposit Required</h3>
     <p class="amount">${dollars(amount)}</p>
     <p>Required before work begins</p>
-    <div class="paper-pay">
-      ${payColumn('bank', 'Bank', [
-        BIZ.bank,
-        BIZ.accName,
-        `BSB: ${BIZ.bsb}`,
-        `AC#: ${BIZ.acc}`,
-        `Ref: ${number} deposit`,
-      ])}
-      ${BIZ.payid ? payColumn('mobile', 'PayID', [BIZ.payid]) : nothing}
-    </div>
+    ${payColumns('Bank', `${doc.number} deposit`)}
   </section>`;
 }
 
-function howToPay({ number }: Doc): TemplateResult {
-  return html`<h3>How to pay</h3>
-    <div class="paper-pay">
-      ${payColumn('bank', 'Bank deposit', [
-        `Bank: ${BIZ.bank}`,
-        `Name: ${BIZ.accName}`,
-        `BSB: ${BIZ.bsb}`,
-        `AC#: ${BIZ.acc}`,
-        `Ref: ${number}`,
-      ])}
-      ${payColumn('mobile', 'PayID', ['Phone:', BIZ.payid])}
-    </div>`;
+function howToPay({ number }: Doc): Paintable {
+  const columns = payColumns('Bank deposit', number);
+  return columns === nothing
+    ? nothing
+    : html`<h3>How to pay</h3>
+        ${columns}`;
+}
+
+/** Where money can go; what the business hasn't set leaves no label behind. */
+function payColumns(heading: string, reference: string): Paintable {
+  const { bank, accName, bsb, acc, payid } = BIZ;
+  const account = [
+    bank && `Bank: ${bank}`,
+    accName && `Name: ${accName}`,
+    bsb && `BSB: ${bsb}`,
+    acc && `AC#: ${acc}`,
+  ].filter(Boolean);
+  if (!account.length && !payid) return nothing;
+  return html`<div class="paper-pay">
+    ${account.length ? payColumn('bank', heading, [...account, `Ref: ${reference}`]) : nothing}
+    ${payid ? payColumn('mobile', 'PayID', [payid]) : nothing}
+  </div>`;
 }
 
 function payColumn(icon: IconName, heading: string, lines: readonly string[]): TemplateResult {

@@ -1,6 +1,5 @@
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc, LineItem } from '#core/types';
-import { scopeLine, unitPrice } from './doc-figures';
 import {
   askFor,
   BODY_GREY,
@@ -9,17 +8,16 @@ import {
   HEADER_BAR,
   INK,
   INSET,
-  LEFT,
   MID_GREY,
   ROW_RULE,
   rule,
   WHITE,
-  WIDTH,
   writeBlock,
   writeFlow,
   type Sheet,
-} from './doc-pdf-page';
-import { _pdfWrap, write, type Look } from './doc-pdf-text';
+} from '#services/pdf-page';
+import { _pdfWrap, write, type Look } from '#services/pdf-text';
+import { scopeLine, unitPrice } from './doc-figures';
 
 /** Left edges of the table's columns. */
 const COLUMNS = {
@@ -44,7 +42,7 @@ export function lineTable(sheet: Sheet, doc: Doc): void {
 }
 
 function tableHeader(sheet: Sheet): void {
-  box(sheet, LEFT, sheet.y, WIDTH, 10, HEADER_BAR);
+  box(sheet, sheet.left, sheet.y, sheet.width, 10, HEADER_BAR);
   const heading = (text: string, left: number, down: number, size = 7.5): void =>
     write(sheet.pdf, text, left + INSET, sheet.y + down, { size, style: 'bold', colour: WHITE });
   heading('Description', COLUMNS.description, 4);
@@ -95,8 +93,8 @@ function tableFigures({ pdf, y }: Sheet, item: LineItem, tax: string): void {
 
 /** What the customer of a bundle sees in place of the priced lines. */
 export function scopeOfWork(sheet: Sheet, doc: Doc): void {
-  box(sheet, LEFT, sheet.y, WIDTH, 10, HEADER_BAR);
-  write(sheet.pdf, 'Scope of Work', LEFT + INSET, sheet.y + 6, {
+  box(sheet, sheet.left, sheet.y, sheet.width, 10, HEADER_BAR);
+  write(sheet.pdf, 'Scope of Work', sheet.left + INSET, sheet.y + 6, {
     size: 7.5,
     style: 'bold',
     colour: WHITE,

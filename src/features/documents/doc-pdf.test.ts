@@ -2,10 +2,10 @@ import { jsPDF } from 'jspdf';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, LineItem } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
+import { hold } from '#data/lists';
+import { _pdfWrap } from '#services/pdf-text';
 import { approvalURL } from './approvals';
 import { buildPDF } from './doc-pdf';
-import { _pdfWrap } from './doc-pdf-text';
 
 vi.mock('./approvals', () => ({ approvalURL: vi.fn() }));
 
@@ -40,8 +40,8 @@ function valueOf(page: { text: string; x: number; y: number }[], label: string):
 }
 
 beforeEach(() => {
-  lists.custs = [];
-  lists.jobs = [];
+  hold('custs', []);
+  hold('jobs', []);
   BIZ.logo = '';
 });
 
@@ -50,34 +50,37 @@ test.each<{ doc: Partial<Doc>; paid: boolean; balance: string }>([
   { doc: { amountPaid: 109.996 }, paid: true, balance: '$0.00' },
   { doc: { status: 'paid', amountPaid: 60 }, paid: true, balance: '$0.00' },
   { doc: { items: [] }, paid: false, balance: '$0.00' },
-])('an invoice with $doc owes $balance and is marked as paid: $paid', ({ doc, paid, balance }) => {
-  const pdf = buildPDF({ ...invoice, ...doc });
-  const [page] = pagesOf(pdf);
-  expect(valueOf(page, 'Balance due')).toBe(balance);
-  expect(valueOf(page, 'Balance due: ')).toBe(balance);
-  expect(page.at(-1)!.text).toBe(`Balance due: ${balance}`);
-  const operators = (pdf.internal as unknown as { pages: string[][] }).pages[1].join('\n');
-  expect(operators.includes('(PAID) Tj')).toBe(paid);
-});
+])(
+  'an invoice with $doc owes $balance and is marked as paid: $paid',
+  async ({ doc, paid, balance }) => {
+    const pdf = await buildPDF({ ...invoice, ...doc });
+    const [page] = pagesOf(pdf);
+    expect(valueOf(page, 'Balance due')).toBe(balance);
+    expect(valueOf(page, 'Balance due: ')).toBe(balance);
+    expect(page.at(-1)!.text).toBe(`Balance due: ${balance}`);
+    const operators = (pdf.internal as unknown as { pages: string[][] }).pages[1].join('\n');
+    expect(operators.includes('(PAID) Tj')).toBe(paid);
+  },
+);
 
-test('fractions of a cent leave prices that multiply up and totals that add up', () => {
+test('fractions of a cent leave prices that multiply up and totals that add up', async () => {
   const items = [
     { ...line, qty: '0.5', price: '345.55' },
     { ...line, qty: '1000', price: 0.1234 },
   ];
-  const texts = pagesOf(buildPDF({ ...invoice, items }))[0].map(({ text }) => text);
+  const texts = pagesOf(await buildPDF({ ...invoice, items }))[0].map(({ text }) => text);
   expect(texts).toEqual(expect.arrayContaining(['345.55', '0.1234']));
   const [subtotal, tax, total] = texts.filter((text) => text.startsWith('$'));
   expect([subtotal, tax, total]).toEqual(['$296.18', '$29.61', '$325.79']);
 });
 
-test('over several pages no line is lost, torn from its figures or drawn into the footer', () => {
+test('over several pages no line is lost, torn from its figures or drawn into the footer', async () => {
   const items = Array.from({ length: 60 }, (_, place) => ({
     ...line,
     desc: `Item ${place}${place % 7 ? '' : ' and a longer text that takes a few lines of its column'.repeat(3)}`,
   }));
   const notes = Array.from({ length: 90 }, (_, place) => `Term ${place}`);
-  const pages = pagesOf(buildPDF({ ...invoice, items, notes: notes.join('\n') }));
+  const pages = pagesOf(await buildPDF({ ...invoice, items, notes: notes.join('\n') }));
   expect(pages.length).toBeGreaterThan(4);
   const texts = pages.flat().map(({ text }) => text);
   expect(texts).toEqual(expect.arrayContaining(notes));
@@ -100,12 +103,12 @@ function startsItem(text: string, place: number): boolean {
   return text === `Item ${place}` || text.startsWith(`Item ${place} `);
 }
 
-test('text keeps its signs, and one that no font has spoils nothing around it', () => {
+test('text keeps its signs, and one that no font has spoils nothing around it', async () => {
   const items = [
     { ...line, desc: 'Don’t “touch” – 12 m² of 3\u2011ply' },
     { ...line, desc: 'For Jo 王' },
   ];
-  const texts = pagesOf(buildPDF({ ...invoice, items }))[0].map(({ text }) => text);
+  const texts = pagesOf(await buildPDF({ ...invoice, items }))[0].map(({ text }) => text);
   const codes = (text: string): string =>
     [...text]
       .map((sign) => ({ '’': '\x92', '“': '\x93', '”': '\x94', '–': '\x96' })[sign] ?? sign)
@@ -114,23 +117,23 @@ test('text keeps its signs, and one that no font has spoils nothing around it', 
   expect(texts).toContain('For Jo ?');
 });
 
-test('a logo is drawn in its own proportions', () => {
+test('a logo is drawn in its own proportions', async () => {
   // Four pixels side by side.
   BIZ.logo =
     'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAQAAAABCAMAAADO4v//AAAAA1BMVEUAAACnej3aAAAAC0lEQVQI12NgAAIAAAUAAeImBZsAAAAASUVORK5CYII=';
-  const { pages } = buildPDF(invoice).internal as unknown as { pages: string[][] };
+  const { pages } = (await buildPDF(invoice)).internal as unknown as { pages: string[][] };
   const [width, , , height] = pages[1].find((operator) => operator.endsWith(' cm'))!.split(' ');
   expect((Number(width) * 25.4) / 72).toBeCloseTo(24);
   expect((Number(height) * 25.4) / 72).toBeCloseTo(6);
 });
 
-test('a logo that cannot be read and a failing link leave the rest of the document', () => {
+test('a logo that cannot be read and a failing link leave the rest of the document', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   BIZ.logo = 'data:image/png;base64,iVBORw0KGgoAAAANSUhEUg==';
   vi.mocked(approvalURL).mockImplementation(() => {
     throw new Error('no site');
   });
-  const pdf = buildPDF({ ...invoice, type: 'quote', approvalToken: 'ff' });
+  const pdf = await buildPDF({ ...invoice, type: 'quote', approvalToken: 'ff' });
   expect(pagesOf(pdf)[0].at(-1)!.text).toBe('Quote no: INV-001');
   expect(pdf.output('arraybuffer').byteLength).toBeGreaterThan(1000);
 });

@@ -1,16 +1,12 @@
 /** Photos of quotes and invoices that the customer sees. */
 import { guarded } from '#core/guard';
 import type { Photo, PhotoLabel } from '#core/types';
-import { lists } from '#data/lists';
-import { K, save } from '#data/store';
 import { photoButtons } from '#features/photos/photo-picker';
 import { _pqDel, _pqHydrate, addPickedPhotos } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
-import { renderWeek } from '#features/schedule/schedule';
+import { addPhoto } from '#features/photos/photo-uses';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { draft } from './doc-draft';
-import { renderDocs } from './doc-list';
-import { findDoc } from './doc-record';
 
 const FOLDER = 'doc_photos';
 
@@ -24,13 +20,14 @@ export function docPhotosBlock(): TemplateResult {
 /** Adds pictures to the form; those still being read when it is saved join the saved document. */
 export function addDocPhoto(input: HTMLInputElement, label: PhotoLabel): void {
   const { opening, _docPhotos } = draft;
-  void addPickedPhotos(
-    input,
-    label,
-    FOLDER,
-    () => (opening.savedAs ? photosOf(opening.savedAs) : _docPhotos),
-    () => (opening.savedAs ? photosChanged() : renderDocPhotoPreview()),
-  );
+  void addPickedPhotos(input, label, FOLDER, (photo) => {
+    if (opening.savedAs) {
+      addPhoto('docs', opening.savedAs, photo);
+    } else {
+      _docPhotos.push(photo);
+      renderDocPhotoPreview();
+    }
+  });
 }
 
 export function renderDocPhotoPreview(): void {
@@ -51,18 +48,5 @@ export function addVisitDetailPhoto(
   label: PhotoLabel,
   docId: string,
 ): void {
-  if (!findDoc(docId)) return;
-  void addPickedPhotos(input, label, FOLDER, () => photosOf(docId), photosChanged);
-}
-
-/** Asked for with every picture: a pull may put another record in its place in the meantime. */
-function photosOf(docId: string): Photo[] {
-  const doc = findDoc(docId);
-  return doc ? (doc.photos ??= []) : [];
-}
-
-function photosChanged(): void {
-  save(K.docs, lists.docs);
-  guarded('documents', renderDocs);
-  guarded('schedule', renderWeek);
+  void addPickedPhotos(input, label, FOLDER, (photo) => addPhoto('docs', docId, photo));
 }

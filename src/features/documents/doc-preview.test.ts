@@ -1,24 +1,20 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Photo } from '#core/types';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { ask } from '#ui/dialogs';
 import { eventTime } from './activity-log';
 import { autoMarkSent, checkPhotosWarning } from './doc-preview';
 
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
 vi.mock('#features/schedule/schedule', () => ({
   renderWeek: vi.fn(),
 }));
-vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
-vi.mock('./doc-list', () => ({ renderDocs: vi.fn() }));
 
 const photo: Photo = { id: 'p_1', label: 'after' };
 const draft: Doc = { id: 'd_1', number: 'INV-001', type: 'invoice', status: 'draft', jobId: 'j_1' };
 
 beforeEach(() => {
-  lists.docs = [draft];
-  lists.jobs = [{ id: 'j_1', status: 'done' }];
+  hold('docs', [draft]);
+  hold('jobs', [{ id: 'j_1', status: 'done' }]);
 });
 
 test('only the first send marks an invoice sent and closes its job', () => {
@@ -26,7 +22,7 @@ test('only the first send marks an invoice sent and closes its job', () => {
   const [sent] = lists.docs;
   expect(sent).toMatchObject({ status: 'sent', sentAt: expect.any(String), _log: [{ a: 'sent' }] });
   expect(lists.jobs[0]?.status).toBe('invoiced');
-  lists.jobs = [{ id: 'j_1', status: 'done' }];
+  hold('jobs', [{ id: 'j_1', status: 'done' }]);
   autoMarkSent('d_1');
   expect(lists.docs[0]).toBe(sent);
   expect(lists.jobs[0]?.status).toBe('done');
@@ -37,7 +33,7 @@ test.each([
   { what: 'no photos and a yes', answer: true, goesOn: 'later' },
   { what: 'no photos and a no', answer: false, goesOn: 'never' },
 ])('a document with $what goes on $goesOn', async ({ photos = [], answer = false, goesOn }) => {
-  lists.jobs = [{ id: 'j_1', photos }];
+  hold('jobs', [{ id: 'j_1', photos }]);
   vi.mocked(ask).mockResolvedValue(answer);
   const goOn = vi.fn();
   checkPhotosWarning(draft, goOn);
@@ -51,14 +47,14 @@ test.each([
   { what: 'changed', now: [{ ...draft, notes: 'New' }], sent: [[{ ...draft, notes: 'New' }]] },
   { what: 'deleted', now: [], sent: [] },
 ])('a record that was $what while the question was open', async ({ now, sent }) => {
-  lists.jobs = [];
+  hold('jobs', []);
   vi.mocked(ask).mockImplementation(async () => {
-    lists.docs = now;
+    hold('docs', now);
     return true;
   });
   const goOn = vi.fn();
   checkPhotosWarning(draft, goOn);
-  await vi.waitFor(() => expect(lists.docs).toBe(now));
+  await vi.waitFor(() => expect(lists.docs).toEqual(now));
   await Promise.resolve();
   expect(goOn.mock.calls).toEqual(sent);
 });

@@ -1,27 +1,26 @@
 /** What stands around sending a document: its preview, its PDF, and the checks before and after. */
 import { guarded } from '#core/guard';
+import type { Markup } from '#core/markup';
 import { docSubtotal, docTotal, shownGst } from '#core/money';
-import { withRecord } from '#core/records';
 import type { Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
-import { renderWeek } from '#features/schedule/schedule';
-import { openOnPhone } from '#platform/phone-files';
+import { put } from '#data/records';
+import { openPdf } from '#services/pdf-file';
 import { type Action, actionBar } from '#ui/action-bar';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
-import { toast, toastAction } from '#ui/message-bar';
+import { toast } from '#ui/message-bar';
 import { html, paint, repeat, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { ensureApprovalTokenSaved } from './approvals';
 import { editDoc } from './doc-editor';
 import { buildHtmlEmail } from './doc-email';
-import { renderDocs } from './doc-list';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { recipientOf } from './doc-recipient';
 import { _who, findDoc, markLinkedJobInvoiced } from './doc-record';
+import { missingDetails } from './missing-details';
 import { emailWithPDF } from './send-document';
 
 /** Notes that a draft has gone out. Sent again, a document keeps the stamps of its first time. */
@@ -30,11 +29,8 @@ export function autoMarkSent(docId: string): void {
   if (!doc || (doc.status || 'draft') !== 'draft') return;
   const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
   const sent = logEventOn({ ...doc, ...stamps }, 'sent');
-  lists.docs = withRecord(lists.docs, sent);
+  put('docs', sent);
   guarded('job of a sent invoice', () => markLinkedJobInvoiced(sent));
-  save(K.docs, lists.docs);
-  renderDocs();
-  renderWeek();
 }
 
 /** Goes on at once when the customer gets to see a photo, else only if the owner says so. */
@@ -114,7 +110,7 @@ export function previewInApp(docId: string): void {
     toast('Document not found');
     return;
   }
-  let email: string;
+  let email: Markup;
   try {
     email = buildHtmlEmail(doc, docSubtotal(doc), shownGst(doc), docTotal(doc));
   } catch (failure) {
@@ -122,7 +118,7 @@ export function previewInApp(docId: string): void {
     return;
   }
   paint('pdfprev-title', `${doc.type === 'invoice' ? 'Invoice' : 'Quote'} ${doc.number}`);
-  paint('pdfprev-body', emailFrame(email));
+  paint('pdfprev-body', html`${missingDetails(doc)} ${emailFrame(email)}`);
   paint('pdfprev-foot', actionBar(PREVIEW_ACTIONS, doc, doc.id));
   openScreen('m-pdfprev');
 }
@@ -131,8 +127,8 @@ export function previewInApp(docId: string): void {
  * The e-mail in a frame that may run nothing and reach nothing. Its links ask for a new window,
  * which the frame may not open either: the owner must not approve a quote by a slip of the thumb.
  */
-function emailFrame(email: string): TemplateResult {
-  const page = email.replace('<head>', '<head><base target="_blank">');
+function emailFrame(email: Markup): TemplateResult {
+  const page = email.text.replace('<head>', '<head><base target="_blank">');
   const address = `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
   // A frame that is sent to another page leaves a step in the history: each page gets its own.
   return html`${repeat(
@@ -175,17 +171,7 @@ export async function previewPDF(docId: string): Promise<void> {
 }
 
 export async function openPDF(doc: Doc): Promise<void> {
-  const pdf = buildPDF(doc);
-  const name = pdfFileName(doc);
-  const base64 = () => pdf.output('datauristring').split(',')[1] ?? '';
-  if (await openOnPhone({ name, base64, title: doc.number, dialogTitle: 'View PDF' })) return;
-
-  // The window reads the file again when it is reloaded or saved, so its address is never given up.
-  const address = URL.createObjectURL(
-    new File([pdf.output('blob')], name, { type: 'application/pdf' }),
-  );
-  // A browser stops a window that opens too long after the press: then another press opens it.
-  if (!window.open(address)) toastAction('Your PDF is ready', 'Open', () => window.open(address));
+  await openPdf({ pdf: await buildPDF(doc), name: pdfFileName(doc), title: doc.number });
 }
 
 function messageOf(failure: unknown): string {

@@ -1,12 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
-import { save } from '#data/store';
+import { hold, lists } from '#data/lists';
 import { crewSyncJobById } from '#features/crew/crew';
 import { _docLicences, _stampQuoteInvoiced, counter, markLinkedJobInvoiced } from './doc-record';
 
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
 vi.mock('#features/jobs/job-series', () => ({
   advanceSeries: () => {
     throw new Error('no series');
@@ -35,7 +33,10 @@ test.each([
   { held: ['QT-999'], next: '1000' },
   { held: ['QT-002', 'qt-050', 'QT-060a', 'QT 070', 'XQT-080', 'QT-'], next: '003' },
 ])('after $held the next quote is number $next', ({ held, next }) => {
-  lists.docs = held.map((number) => ({ ...invoice, number }));
+  hold(
+    'docs',
+    held.map((number) => ({ ...invoice, number })),
+  );
   expect(counter('QT')).toBe(next);
 });
 
@@ -48,23 +49,25 @@ test.each<{ job: Partial<Job>; doc?: Partial<Doc>; moves: boolean }>([
   { job: { status: 'confirmed', ongoing: true }, doc: { amountPaid: 0 }, moves: true },
   { job: { status: 'confirmed', ongoing: true }, doc: { amountPaid: 110 }, moves: true },
 ])('invoice $doc moves a job $job to invoiced: $moves', ({ job, doc, moves }) => {
-  lists.jobs = [{ id: 'j_1', ...job }];
+  hold('jobs', [{ id: 'j_1', ...job }]);
   expect(markLinkedJobInvoiced({ ...invoice, ...doc })).toBe(moves);
   expect(lists.jobs[0].status).toBe(moves ? 'invoiced' : job.status);
-  expect(save).toHaveBeenCalledTimes(moves ? 1 : 0);
   expect(crewSyncJobById).toHaveBeenCalledTimes(moves ? 1 : 0);
 });
 
-test('an invoice is tied to the approved quotes of its job that have none yet', () => {
+test('an invoice is tied to the quotes that it bills, unless another one bills them', () => {
   const quote: Doc = { ...invoice, type: 'quote', status: 'approved' };
-  lists.docs = [
-    quote,
-    { ...quote, invoicedId: 'd_0' },
-    { ...quote, status: 'sent' },
-    { ...quote, jobId: 'j_2' },
-  ];
-  _stampQuoteInvoiced(invoice);
-  expect(lists.docs.map((doc) => doc.invoicedId)).toEqual(['d_1', 'd_0', undefined, undefined]);
+  hold('docs', [
+    invoice,
+    { ...invoice, id: 'd_2' },
+    { ...quote, id: 'q_1' },
+    { ...quote, id: 'q_2', invoicedId: 'd_2' },
+    { ...quote, id: 'q_3', invoicedId: 'd_deleted' },
+    { ...quote, id: 'q_4' },
+  ]);
+  _stampQuoteInvoiced({ ...invoice, quoteIds: ['q_1', 'q_2', 'q_3'] });
+  const billedBy = lists.docs.slice(2).map(({ invoicedId }) => invoicedId);
+  expect(billedBy).toEqual(['d_1', 'd_2', 'd_1', undefined]);
 });
 
 test('documents name each licence that has a number', () => {

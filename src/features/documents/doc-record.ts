@@ -1,28 +1,27 @@
 import { guarded } from '#core/guard';
 import { docTotal, isSettled } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { withRecord } from '#core/records';
 import type { Doc, Job, LineItem } from '#core/types';
 import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
+import { change, find } from '#data/records';
 import { sbUser } from '#data/session';
-import { K, save } from '#data/store';
 import { crewSyncJobById } from '#features/crew/crew';
-import { renderJobs } from '#features/jobs/job-list';
 import { advanceSeries } from '#features/jobs/job-series';
 import { licLabelFor } from '#features/settings/licences';
 import { byName } from '#features/team/attribution';
 
 export function findDoc(docId: string | null | undefined): Doc | undefined {
-  return lists.docs.find(({ id }) => id === docId);
+  return find('docs', docId);
 }
 
 /** The digits of the next free document number: 'QT' or 'INV' stands in front of them. */
 export function counter(prefix: string): string {
+  const given = new RegExp(`^${prefix}-(\\d+)$`);
   let highest = 0;
   for (const { number } of lists.docs) {
-    const digits = number?.startsWith(`${prefix}-`) ? number.slice(prefix.length + 1) : '';
-    if (/^\d+$/.test(digits)) highest = Math.max(highest, Number(digits));
+    const [, digits] = given.exec(String(number)) ?? [];
+    if (digits) highest = Math.max(highest, Number(digits));
   }
   return String(highest + 1).padStart(3, '0');
 }
@@ -43,31 +42,28 @@ export function _byBit(userId: string | undefined): string {
 }
 
 export function _stampCreated(doc: Doc): Doc {
-  return Object.assign(doc, { createdAt: new Date().toISOString(), createdBy: _who() });
+  return { ...doc, createdAt: new Date().toISOString(), createdBy: _who() };
 }
 
-/** Ties the approved quotes of an invoice's job to it. In memory only: the caller saves. */
-export function _stampQuoteInvoiced(invoice: Doc): void {
-  if (!invoice.jobId) return;
-  lists.docs = lists.docs.map((doc) =>
-    doc.type === 'quote' &&
-    doc.jobId === invoice.jobId &&
-    doc.status === 'approved' &&
-    !doc.invoicedId
-      ? { ...doc, invoicedId: invoice.id }
-      : doc,
-  );
+/** Ties the quotes that an invoice bills to it, and no others of its job. */
+export function _stampQuoteInvoiced({ id, quoteIds = [] }: Doc): void {
+  for (const quoteId of quoteIds) {
+    if (!invoiceOfQuote(findDoc(quoteId))) change('docs', quoteId, { invoicedId: id });
+  }
+}
+
+/** The invoice that bills a quote's work, while that exists. */
+export function invoiceOfQuote(quote: Doc | undefined): Doc | undefined {
+  return findDoc(quote?.invoicedId);
 }
 
 /** A sent invoice ends its job's place in the diary. True when the job changed. */
 export function markLinkedJobInvoiced(doc: Doc): boolean {
-  if (doc.type !== 'invoice' || doc.status !== 'sent' || !doc.jobId) return false;
-  const job = lists.jobs.find(({ id }) => id === doc.jobId);
+  if (doc.type !== 'invoice' || doc.status !== 'sent') return false;
+  const job = find('jobs', doc.jobId);
   if (!job || ['invoiced', 'paid', 'finalised'].includes(job.status ?? '')) return false;
   if (isProgressPayment(job, doc)) return false;
-  lists.jobs = withRecord(lists.jobs, { ...job, status: 'invoiced' });
-  save(K.jobs, lists.jobs);
-  guarded('jobs', renderJobs);
+  change('jobs', job.id, { status: 'invoiced' });
   guarded('next job of the series', () => advanceSeries(job.id));
   guarded('job to its crew member', () => crewSyncJobById(job.id));
   return true;
@@ -91,7 +87,7 @@ export function unpricedCrewLineIdx(lines: readonly LineItem[]): number {
   return lines.findIndex((line) => line._crew && toNumber(line.price) <= 0);
 }
 
-/** When a document was created, for ordering. */
+/** When a document was created, for ordering. Only older ones lack the stamp. */
 export function _docCreatedTs(doc: Doc): number {
-  return Number(/^d_(\d+)/.exec(doc.id)?.[1] ?? doc._u ?? 0);
+  return Date.parse(doc.createdAt ?? '') || Number(/^d_(\d+)/.exec(doc.id)?.[1] ?? doc._u ?? 0);
 }

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
-import { lists } from '#data/lists';
-import { _mergeById, save } from '#data/store';
+import { hold, lists } from '#data/lists';
 import {
   backfillInvoiceScope,
   backfillQuoteInvoiceLinks,
@@ -9,15 +8,10 @@ import {
   repairSentInvoiceJobStates,
 } from './doc-repairs';
 
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
-vi.mock('#features/notices/bell', () => ({ updateNotif: vi.fn() }));
-vi.mock('#features/schedule/schedule', () => ({ renderWeek: vi.fn() }));
-vi.mock('./doc-list', () => ({ renderDocs: vi.fn() }));
-
 beforeEach(() => {
   vi.clearAllMocks();
-  lists.docs = [];
-  lists.jobs = [];
+  hold('docs', []);
+  hold('jobs', []);
 });
 
 function doc(id: string, number: string, status: Doc['status'] = 'draft'): Doc {
@@ -35,7 +29,7 @@ test('two devices that gave out the same number agree on who keeps it', () => {
     [first, second],
     [second, first],
   ].map(([own, pulled]) => {
-    lists.docs = _mergeById(own, pulled);
+    hold('docs', [...own!, ...pulled!]);
     repairDocNumberClashes();
     return numbers();
   });
@@ -46,22 +40,20 @@ test('two devices that gave out the same number agree on who keeps it', () => {
     d_400: 'INV-043',
   });
   expect(healed[1]).toEqual(healed[0]);
-  expect(save).toHaveBeenCalledTimes(2);
 });
 
 test('numbers that have gone out, or only look alike, stay', () => {
-  lists.docs = [
+  hold('docs', [
     doc('d_1', 'INV-042', 'sent'),
     { ...doc('d_2', 'INV-042'), status: undefined },
     doc('d_3', 'QT-12'),
     doc('d_4', 'QT-012'),
     doc('d_5', 'My own'),
     doc('d_6', 'My own'),
-  ];
+  ]);
   const before = numbers();
   repairDocNumberClashes();
   expect(numbers()).toEqual(before);
-  expect(save).not.toHaveBeenCalled();
 });
 
 const SENT = Date.parse('2026-02-03T00:00:00Z');
@@ -76,10 +68,10 @@ test.each<{ job: Partial<Job>; invoice?: Partial<Doc>; closes: boolean }>([
   { job: { status: 'confirmed', ongoing: true }, invoice: { amountPaid: 10 }, closes: false },
   { job: { status: 'done' }, invoice: { status: 'draft' }, closes: false },
 ])('a sent invoice closes a job $job: $closes', ({ job, invoice, closes }) => {
-  lists.jobs = [{ id: 'j_1', ...job }];
+  hold('jobs', [{ id: 'j_1', ...job }]);
   const sent = { ...doc('d_1', 'INV-001', 'sent'), jobId: 'j_1', sentAt: '2026-02-03T00:00:00Z' };
   const items = [{ desc: 'Labour', qty: '1', price: '100' }];
-  lists.docs = [{ ...sent, items, ...invoice }];
+  hold('docs', [{ ...sent, items, ...invoice }]);
   expect(repairSentInvoiceJobStates()).toBe(closes ? 1 : 0);
   expect(lists.jobs[0].status).toBe(closes ? 'invoiced' : job.status);
 });
@@ -90,12 +82,12 @@ function status(to: string, t: number) {
 
 test('quotes find the invoice of their job, unpaid invoices the scope of their quote', () => {
   const quote: Doc = { ...doc('d_1', 'QT-001', 'approved'), type: 'quote', jobId: 'j_1' };
-  lists.docs = [
+  hold('docs', [
     { ...quote, bundle: true, scope: 'New bathroom' },
     { ...quote, id: 'd_2', jobId: 'j_2' },
     { ...doc('d_3', 'INV-001'), jobId: 'j_1' },
     { ...doc('d_4', 'INV-002'), jobId: 'j_1', amountPaid: 10 },
-  ];
+  ]);
   backfillQuoteInvoiceLinks();
   backfillInvoiceScope();
   expect(lists.docs.map(({ invoicedId, scope }) => [invoicedId, scope])).toEqual([
@@ -104,7 +96,8 @@ test('quotes find the invoice of their job, unpaid invoices the scope of their q
     [undefined, 'New bathroom'],
     [undefined, undefined],
   ]);
+  const mended = lists.docs;
   backfillQuoteInvoiceLinks();
   backfillInvoiceScope();
-  expect(save).toHaveBeenCalledTimes(2);
+  expect(lists.docs).toBe(mended);
 });

@@ -1,33 +1,36 @@
 /**
  * Mends documents that older versions, two devices or an interrupted flow left inconsistent. Each
- * pass changes only what its rule names, and saves and repaints only when it found something.
+ * pass changes only what its rule names.
  */
 import { guarded } from '#core/guard';
 import { toNumber } from '#core/numbers';
-import { withRecord } from '#core/records';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
+import { amend } from '#data/records';
 import { crewSyncJobById } from '#features/crew/crew';
 import { advanceSeries } from '#features/jobs/job-series';
-import { updateNotif } from '#features/notices/bell';
-import { renderWeek } from '#features/schedule/schedule';
-import { renderDocs } from './doc-list';
 import { _docCreatedTs, counter, isProgressPayment } from './doc-record';
 
-/** Ties approved quotes to the invoice that their job has. */
+/**
+ * Ties approved quotes to the invoice that bills them. Older invoices don't say which those are:
+ * then it's one that their job got after the approval.
+ */
 export function backfillQuoteInvoiceLinks(): void {
-  const invoices = new Map<string, string>();
-  for (const { type, jobId, id } of lists.docs) {
-    if (type === 'invoice' && jobId && !invoices.has(jobId)) invoices.set(jobId, id);
+  const invoices = lists.docs.filter(({ type }) => type === 'invoice');
+  const billedBy = new Map(
+    invoices.flatMap(({ id, quoteIds = [] }) => quoteIds.map((quoteId) => [quoteId, id] as const)),
+  );
+  for (const quote of lists.docs) {
+    const { id, type, status, jobId, invoicedId, approvedAt } = quote;
+    if (type !== 'quote' || status !== 'approved' || invoicedId) continue;
+    const approved = Date.parse(approvedAt ?? '') || _docCreatedTs(quote);
+    const later = invoices.find(
+      (invoice) =>
+        jobId && invoice.jobId === jobId && !invoice.quoteIds && _docCreatedTs(invoice) >= approved,
+    );
+    const invoiceId = billedBy.get(id) ?? later?.id;
+    if (invoiceId) amend('docs', id, { invoicedId: invoiceId });
   }
-  const mended = mendDocs((doc) => {
-    const invoicedId = invoices.get(doc.jobId ?? '');
-    return invoicedId && doc.type === 'quote' && doc.status === 'approved' && !doc.invoicedId
-      ? { ...doc, invoicedId }
-      : doc;
-  });
-  if (mended) guarded('bell', updateNotif);
 }
 
 /** Gives unpaid invoices the scope that their job's quote was approved with. */
@@ -38,22 +41,13 @@ export function backfillInvoiceScope(): void {
       if (!scopes.has(jobId)) scopes.set(jobId, scope);
     }
   }
-  mendDocs((doc) => {
-    const scope = scopes.get(doc.jobId ?? '');
-    const untouched = !doc.bundle && !doc.scope?.trim() && toNumber(doc.amountPaid) <= 0;
-    return scope && untouched && doc.type === 'invoice' && doc.status !== 'paid'
-      ? { ...doc, bundle: true, scope }
-      : doc;
-  });
-}
-
-function mendDocs(mend: (doc: Doc) => Doc): boolean {
-  const mended = lists.docs.map(mend);
-  if (mended.every((doc, place) => doc === lists.docs[place])) return false;
-  lists.docs = mended;
-  save(K.docs, lists.docs);
-  renderDocs();
-  return true;
+  for (const { id, type, status, jobId, bundle, scope, amountPaid } of lists.docs) {
+    const approved = scopes.get(jobId ?? '');
+    const untouched = !bundle && !scope?.trim() && toNumber(amountPaid) <= 0;
+    if (approved && untouched && type === 'invoice' && status !== 'paid') {
+      amend('docs', id, { bundle: true, scope: approved });
+    }
+  }
 }
 
 /**
@@ -69,24 +63,16 @@ export function repairDocNumberClashes(): void {
     else groups.set(doc.number, [doc]);
   }
 
-  let mended = false;
   for (const [number, group] of groups) {
     if (group.length < 2) continue;
     const drafts = group.filter(({ status }) => status === 'draft');
     const issued = drafts.length < group.length;
     drafts.sort((a, b) => _docCreatedTs(a) - _docCreatedTs(b));
     const [prefix] = number.split('-');
-    for (const draft of issued ? drafts : drafts.slice(1)) {
-      const renumbered = { ...draft, number: `${prefix}-${counter(prefix)}` };
-      lists.docs = withRecord(lists.docs, renumbered);
-      mended = true;
+    for (const { id } of issued ? drafts : drafts.slice(1)) {
+      amend('docs', id, { number: `${prefix}-${counter(prefix)}` });
     }
   }
-  if (!mended) return;
-  save(K.docs, lists.docs);
-  guarded('documents', renderDocs);
-  guarded('schedule', renderWeek);
-  guarded('bell', updateNotif);
 }
 
 /** Closes the jobs that stayed open although their invoice went out; answers how many. */
@@ -100,13 +86,11 @@ export function repairSentInvoiceJobStates(): number {
     }
   }
   if (!closed.size) return 0;
-  lists.jobs = lists.jobs.map((job) => (closed.has(job.id) ? { ...job, status: 'invoiced' } : job));
-  save(K.jobs, lists.jobs);
-  for (const id of closed) guarded('job to its crew member', () => crewSyncJobById(id));
-  // The repaint of the Schedule that called this comes first.
-  setTimeout(() => {
-    for (const id of closed) guarded('next job of the series', () => advanceSeries(id));
-  });
+  for (const id of closed) {
+    amend('jobs', id, { status: 'invoiced' });
+    guarded('job to its crew member', () => crewSyncJobById(id));
+    guarded('next job of the series', () => advanceSeries(id));
+  }
   return closed.size;
 }
 

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { draftOf } from '#core/record-versions';
 import type { Doc, Job, LineItem } from '#core/types';
-import { lists } from '#data/lists';
-import { save } from '#data/store';
+import { hold, lists } from '#data/lists';
 import { _pqDel } from '#features/photos/photo-queue';
 import { ask } from '#ui/dialogs';
 import { draft } from './doc-draft';
 import { docFormFields } from './doc-fields';
+import { recipientOf } from './doc-recipient';
 import { delDoc, saveAndSendDoc, saveDoc } from './doc-save';
 import { emailWithPDF } from './send-document';
 
@@ -19,22 +20,21 @@ vi.mock('#ui/screens', () => ({ _screenStack: [], closeScreen: vi.fn() }));
 vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
 vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
-vi.mock('#features/customers/customer-list', () => ({ renderClients: vi.fn() }));
 vi.mock('#features/photos/photo-queue', () => ({ _pqDel: vi.fn() }));
-vi.mock('#features/schedule/schedule', () => ({ renderWeek: vi.fn() }));
 vi.mock('#features/jobs/job-status', () => ({
   setJobStatus: (job: Job, status: Job['status']) => {
-    lists.jobs = lists.jobs.map((each) => (each === job ? { ...job, status } : each));
+    hold(
+      'jobs',
+      lists.jobs.map((each) => (each.id === job.id ? { ...job, status } : each)),
+    );
   },
 }));
 vi.mock('./approvals', () => ({ generateApprovalToken: () => 'token' }));
 vi.mock('./doc-fields', () => ({ docFormFields: vi.fn() }));
-vi.mock('./doc-list', () => ({ renderDocs: vi.fn() }));
 vi.mock('./send-document', () => ({ emailWithPDF: vi.fn() }));
 
-const labour: LineItem = { desc: 'Labour', qty: '1', price: '100' };
-const tiles: LineItem = { desc: 'Tiles', qty: '2', price: '30' };
+const labour: LineItem = { id: 'l_1', desc: 'Labour', qty: '1', price: '100' };
+const tiles: LineItem = { id: 'l_2', desc: 'Tiles', qty: '2', price: '30' };
 const invoice: Doc = {
   id: 'd_1',
   number: 'INV-001',
@@ -52,21 +52,26 @@ const invoice: Doc = {
 beforeEach(() => {
   vi.clearAllMocks();
   for (const id of Object.keys(controls)) delete controls[id];
-  lists.docs = [];
-  lists.jobs = [];
-  lists.custs = [];
+  hold('docs', []);
+  hold('jobs', []);
+  hold('custs', []);
 });
 
 /** The form opens on a document (null for a new one), the rest happens, and it is saved. */
 function edit(opened: Doc | null, change: Partial<Doc>, meanwhile: Partial<Doc> = {}): Doc {
-  lists.docs = opened ? [{ ...opened, ...meanwhile }] : [];
+  hold('docs', opened ? [{ ...opened, ...meanwhile }] : []);
   draft.editDocId = opened?.id ?? null;
   draft.opened = opened;
   const shown = opened ?? { type: 'quote' as const, customerName: 'Anna', items: [labour] };
-  vi.mocked(docFormFields).mockReturnValue(structuredClone({ ...shown, ...change }));
+  const { id: _id, ...fields } = draftOf({ id: '', ...shown, ...change });
+  vi.mocked(docFormFields).mockReturnValue(fields);
   saveDoc();
   return lists.docs[0];
 }
+
+const grout: LineItem = { id: 'l_3', desc: 'Grout', qty: '1', price: '20' };
+const trim: LineItem = { id: 'l_4', desc: 'Trim', qty: '4', price: '5' };
+const skip: LineItem = { id: 'l_5', desc: 'Skip hire', qty: '1', price: '90', fromExpense: 'e_1' };
 
 test('a save keeps all that reached the document while its form was open', () => {
   const arrived = {
@@ -74,17 +79,17 @@ test('a save keeps all that reached the document while its form was open', () =>
     sentAt: '2026-02-04T00:00:00Z',
     amountPaid: 20,
     payments: [{ amount: 20, date: '2026-02-04T00:00:00Z' }],
-    items: [labour, { ...tiles, qty: '3' }, { ...labour, desc: 'Skip hire', fromExpense: 'e_1' }],
+    // The lines were renamed, counted again, taken off and added elsewhere.
+    items: [{ ...labour, desc: 'Two men' }, { ...tiles, qty: '3' }, skip],
     photos: [{ id: 'p_1', label: 'before' as const, url: 'https://images.example/1' }],
   };
-  const opened = { ...invoice, items: [labour, tiles, { ...tiles, desc: 'Grout' }] };
-  const dearer = { ...labour, price: '120' };
-  const items = [dearer, ...opened.items.slice(1), { ...tiles, desc: 'Trim' }];
+  const items = [{ ...labour, price: '120' }, tiles, grout, trim];
+  const opened = { ...invoice, items: [labour, tiles, grout] };
   expect(edit(opened, { items, notes: 'Thanks' }, arrived)).toMatchObject({
     ...arrived,
     notes: 'Thanks',
-    items: [dearer, arrived.items[1], { ...tiles, desc: 'Trim' }, arrived.items[2]],
-    _log: [{ f: 'notes' }, { a: 'price', f: 'Labour' }, { a: 'line+', f: 'Trim' }],
+    items: [{ ...labour, desc: 'Two men', price: '120' }, { ...tiles, qty: '3' }, trim, skip],
+    _log: [{ f: 'notes' }, { a: 'price', f: 'Two men' }, { a: 'line+', f: 'Trim' }],
   });
 });
 
@@ -116,10 +121,31 @@ test.each<{
     what: 'less than was thought',
     opened: { status: 'paid', amountPaid: 100, payments: [{ amount: 100, date: '2026-02-04' }] },
     form: { amountPaid: 40 },
-    saved: { status: 'sent', amountPaid: 40, payments: [{ amount: 100 }, { amount: -60 }] },
+    saved: {
+      status: 'sent',
+      amountPaid: 40,
+      payments: [{ amount: 100 }, { amount: -60, date: '2026-02-04' }],
+    },
   },
   {
-    what: 'Sent after it was paid: the money stands until its amount is changed',
+    what: 'less, and then more again: it all counts on the day of the payment',
+    opened: {
+      status: 'sent',
+      amountPaid: 40,
+      payments: [
+        { amount: 100, date: '2026-02-04' },
+        { amount: -60, date: '2026-02-04' },
+      ],
+    },
+    form: { amountPaid: 45 },
+    saved: {
+      status: 'sent',
+      amountPaid: 45,
+      payments: [{ amount: 100 }, { amount: -60 }, { amount: 5, date: '2026-02-04' }],
+    },
+  },
+  {
+    what: 'Sent after it was paid by mistake',
     opened: {
       status: 'paid',
       amountPaid: 100,
@@ -129,7 +155,11 @@ test.each<{
       ],
     },
     form: { status: 'sent' },
-    saved: { status: 'sent', amountPaid: 100, payments: [{ amount: 30 }, { amount: 70 }] },
+    saved: {
+      status: 'sent',
+      amountPaid: 30,
+      payments: [{ amount: 30 }, { amount: 70 }, { amount: -70, date: '2026-02-05' }],
+    },
   },
   {
     what: 'work that came on top after it was paid',
@@ -162,9 +192,42 @@ test.each<{ job: Job['status']; from: Doc['status']; to: Doc['status']; next: Jo
   // Opened again after the invoice went out.
   { job: 'confirmed', from: 'sent', to: 'sent', next: 'confirmed' },
 ])('saving an invoice $from as $to takes its $job job to $next', ({ job, from, to, next }) => {
-  lists.jobs = [{ id: 'j_1', status: job }];
+  hold('jobs', [{ id: 'j_1', status: job }]);
   edit({ ...invoice, jobId: 'j_1', status: from }, { status: to });
   expect(lists.jobs[0].status).toBe(next);
+});
+
+test.each<[Job['status'], Job['status']]>([
+  ['confirmed', 'quote-pending'],
+  ['done', 'done'],
+])('a new quote takes its %s job to %s', (status, next) => {
+  hold('jobs', [{ id: 'j_1', status }]);
+  edit(null, { jobId: 'j_1' });
+  expect(lists.jobs[0]?.status).toBe(next);
+});
+
+test('an approval holds for the price that the customer approved', () => {
+  const quote: Doc = { ...invoice, type: 'quote', status: 'approved', approvedExternal: true };
+  const dearer = [{ ...labour, price: '990' }];
+  const changed = edit(quote, { items: dearer });
+  expect(changed).toMatchObject({ status: 'sent', approvedTotal: 100 });
+  expect(edit(changed, { items: [labour] }).status).toBe('approved');
+  expect(edit(quote, { notes: 'Thanks' }).status).toBe('approved');
+  // The owner's own word for it holds whatever the price.
+  expect(edit({ ...quote, approvedExternal: false }, { items: dearer }).status).toBe('approved');
+});
+
+test.each<{ what: string; form: Partial<Doc>; typed: boolean }>([
+  { what: 'filled in with the customer', form: { custEmail: 'anna@reed.example' }, typed: false },
+  { what: 'typed', form: { custEmail: 'site@reed.example' }, typed: true },
+  { what: 'no address at all', form: { custEmail: 'ask Anna' }, typed: false },
+])('an address that is $what', ({ form, typed }) => {
+  hold('custs', [{ id: 'c_1', name: 'Anna', email: 'anna@reed.example' }]);
+  draft.emailTyped = typed;
+  const quote = edit(null, { customerId: 'c_1', ...form });
+  expect(Boolean(quote.custEmailTyped)).toBe(typed);
+  hold('custs', [{ id: 'c_1', name: 'Anna', email: 'new@reed.example' }]);
+  expect(recipientOf(quote)).toBe(typed ? 'site@reed.example' : 'new@reed.example');
 });
 
 test('a photo that was taken off gives up its bytes with the save', () => {
@@ -198,8 +261,7 @@ test('a new quote gets its number, its link and half of its total as deposit', (
 });
 
 test('a typed customer joins the clients when asked, and a name is needed', () => {
-  edit(null, { customerName: '' });
-  expect(save).not.toHaveBeenCalled();
+  expect(edit(null, { customerName: '' })).toBeUndefined();
   controls['d-saveclient'] = { checked: true };
   controls['d-caddr'] = { value: ' 1 Reed St ' };
   const quote = edit(null, { phone: '1' });
@@ -220,10 +282,10 @@ test('a line from a crew phone without a price is saved but not sent', () => {
 });
 
 test('a delete keeps what a pull brought while it asked', async () => {
-  lists.docs = [invoice];
+  hold('docs', [invoice]);
   draft.editDocId = 'd_1';
   vi.mocked(ask).mockImplementationOnce(async () => {
-    lists.docs = [{ ...invoice }, { ...invoice, id: 'd_2' }];
+    hold('docs', [{ ...invoice }, { ...invoice, id: 'd_2' }]);
     return true;
   });
   await delDoc();

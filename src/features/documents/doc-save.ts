@@ -3,18 +3,18 @@ import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { freshId, withRecord } from '#core/records';
-import type { Customer, Doc } from '#core/types';
+import { draftOf } from '#core/record-versions';
+import { freshId } from '#core/records';
+import type { Doc, Draft } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
 import { lists } from '#data/lists';
 import { cName } from '#data/names';
-import { K, save } from '#data/store';
-import { sbDeleteRecord } from '#data/sync';
-import { renderClients } from '#features/customers/customer-list';
+import { change, find, put, remove } from '#data/records';
 import { setJobStatus } from '#features/jobs/job-status';
+import { moveJob, recordPayment } from '#features/payments/invoice-payments';
 import { _pqDel } from '#features/photos/photo-queue';
 import { geoStampDoc } from '#features/places/geocoding';
-import { renderWeek } from '#features/schedule/schedule';
+import { isMailAddress } from '#services/mail';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
@@ -22,11 +22,10 @@ import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { generateApprovalToken } from './approvals';
 import { draft } from './doc-draft';
-import { editedDoc, matchMoney } from './doc-edits';
+import { editedDoc } from './doc-edits';
 import { docFormFields } from './doc-fields';
 import { flashUnpricedCrewLine } from './doc-lines';
-import { renderDocs } from './doc-list';
-import { moveJob, recordPayment } from './doc-payments';
+import { matchApproval, matchMoney } from './doc-money';
 import { _stampQuoteInvoiced, findDoc, markLinkedJobInvoiced } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
@@ -87,32 +86,31 @@ function commit(): string | null {
   if (!fields.customerId && control('d-saveclient').checked) {
     fields.customerId = saveCustomer(fields);
   }
-
+  noteTypedAddress(fields);
   // A line that was added and never filled in is nothing for the customer to see.
   const written = fields.items?.filter((line) => line.desc.trim() || toNumber(line.price));
   if (written?.length) fields.items = written;
 
   const { opened } = draft;
   const stored = opened && (findDoc(opened.id) ?? opened);
-  const doc = opened && stored ? editedDoc(opened, stored, fields) : newRecord(fields);
-  const isInvoice = doc.type === 'invoice';
-  if (isInvoice) doc.depositRequired = false;
-  doc.depositAmount = doc.depositRequired ? docTotal(doc) / 2 : 0;
-  const missingPayment = matchMoney(doc, stored);
-  if (!stored && !isInvoice) doc.approvalToken = generateApprovalToken(doc.id, doc);
+  const edited: Draft<Doc> =
+    opened && stored ? editedDoc(opened, stored, fields) : newRecord(fields);
+  const isInvoice = edited.type === 'invoice';
+  if (isInvoice) edited.depositRequired = false;
+  edited.depositAmount = edited.depositRequired ? docTotal(edited) / 2 : 0;
+  const missingPayment = matchMoney(edited, stored);
+  matchApproval(edited, stored);
+  if (!stored && !isInvoice) edited.approvalToken = generateApprovalToken(edited.id, edited);
 
-  logChanges(stored && { ...BLANK, ...stored }, doc, LOGGED_FIELDS);
-  if (stored) logLines(stored.items, doc.items, doc);
-  lists.docs = withRecord(lists.docs, doc);
+  const doc = logged(stored, edited);
+  put('docs', doc);
   if (isInvoice) _stampQuoteInvoiced(doc);
-  save(K.docs, lists.docs);
   if (missingPayment) recordPayment(doc.id, missingPayment, 'other');
   else if (isInvoice) endJob(doc, stored);
+  else if (!stored) awaitQuote(doc);
 
   draft.opening.savedAs = doc.id;
   closeScreen('m-doc');
-  renderDocs();
-  renderWeek();
   if (doc.visitDate) guarded('place of the visit', () => geoStampDoc(doc.id));
   for (const { id, pending } of opened?.photos ?? []) {
     // Only the save takes a photo off its document: by now its bytes may have no use any more.
@@ -121,19 +119,42 @@ function commit(): string | null {
   return doc.id;
 }
 
-function newRecord(fields: FormFields): Doc {
+/** An address that somebody chose for the document doesn't follow the saved customer any more. */
+function noteTypedAddress(fields: FormFields): void {
+  const { opened, emailTyped } = draft;
+  const { custEmail, customerId } = fields;
+  if (!emailTyped && (!opened || opened.custEmail === custEmail)) return;
+  fields.custEmailTyped =
+    isMailAddress(custEmail) && custEmail !== find('custs', customerId)?.email;
+}
+
+function newRecord(fields: FormFields): Draft<Doc> {
   const date = fields.date || todayStr();
-  return {
+  return draftOf<Doc>({
     ...freshDoc(fields.type, 0, date),
     ...BLANK,
     ...fields,
     date,
-  };
+    ...(fields.type === 'invoice' && draft.bills),
+  });
+}
+
+function logged(before: Doc | null, doc: Doc): Doc {
+  const changed = logChanges(before && { ...BLANK, ...before }, doc, LOGGED_FIELDS);
+  return before ? logLines(before.items, doc.items, changed) : changed;
+}
+
+/** A booked job that gets a quote after all waits for the customer's answer. */
+function awaitQuote({ jobId }: Doc): void {
+  const job = find('jobs', jobId);
+  if (job && ['pending', 'confirmed'].includes(job.status ?? 'pending')) {
+    setJobStatus(job, 'quote-pending');
+  }
 }
 
 /** An invoice ends the finished job that it is for; one that goes out ends any job. */
 function endJob(invoice: Doc, before: Doc | null): void {
-  const job = lists.jobs.find(({ id }) => id === invoice.jobId);
+  const job = find('jobs', invoice.jobId);
   if (!job) return;
   const wasPaid = before?.status === 'paid';
   if (invoice.status === 'paid') {
@@ -146,8 +167,9 @@ function endJob(invoice: Doc, before: Doc | null): void {
 }
 
 function saveCustomer({ customerName = '', phone, custEmail }: FormFields): string {
-  const customer: Customer = {
-    id: freshId('c_', lists.custs),
+  const id = freshId('c_', lists.custs);
+  put('custs', {
+    id,
     name: customerName,
     type: '',
     phone,
@@ -155,20 +177,17 @@ function saveCustomer({ customerName = '', phone, custEmail }: FormFields): stri
     address: control('d-caddr').value.trim(),
     custTaxNo: '',
     notes: '',
-  };
-  lists.custs = [...lists.custs, customer];
-  save(K.cust, lists.custs);
-  renderClients();
-  return customer.id;
+  });
+  return id;
 }
 
 export async function delDoc(): Promise<void> {
   const id = draft.editDocId;
   if (!id || !(await ask('Delete this document?', { yes: 'Delete', danger: true }))) return;
-  lists.docs = lists.docs.filter((doc) => doc.id !== id);
-  save(K.docs, lists.docs);
-  sbDeleteRecord(K.docs, id);
+  remove('docs', id);
+  // What the invoice billed can be billed again.
+  for (const quote of lists.docs.filter(({ invoicedId }) => invoicedId === id)) {
+    change('docs', quote.id, { invoicedId: undefined });
+  }
   closeScreen('m-doc');
-  renderDocs();
-  renderWeek();
 }

@@ -1,7 +1,7 @@
 import { addDays, todayStr } from '#core/days';
 import { freshIds } from '#core/records';
 import type { Doc, DocType } from '#core/types';
-import { BIZ } from '#data/business';
+import { BIZ, businessDefaults } from '#data/business';
 import { lists } from '#data/lists';
 import { _stampCreated, counter } from './doc-record';
 
@@ -23,5 +23,18 @@ export function freshDoc(type: DocType, place = 0, date = todayStr()): Doc {
 }
 
 export function dueDateFor(date: string): string {
-  return addDays(date, BIZ.defaultPaymentDays || 7);
+  return addDays(date, paymentDays());
+}
+
+/** How long customers have to pay; a business that has set no sensible time gives a week. */
+export function paymentDays(): number {
+  return BIZ.defaultPaymentDays > 0 ? BIZ.defaultPaymentDays : 7;
+}
+
+/** The notes that new documents begin with. Until somebody edits them they name the payment terms. */
+export function usualNotes(): string {
+  const { defaultNotes } = businessDefaults();
+  if (BIZ.defaultNotes && BIZ.defaultNotes !== defaultNotes) return BIZ.defaultNotes;
+  const days = paymentDays();
+  return defaultNotes.replace('7 days', days === 1 ? '1 day' : `${days} days`);
 }

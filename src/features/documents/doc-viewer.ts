@@ -1,9 +1,9 @@
 /** The screen on which the owner reads one quote or invoice and acts on it. */
 import { guarded } from '#core/guard';
 import { docTotal } from '#core/money';
-import { toNumber } from '#core/numbers';
+import { toCents, toNumber } from '#core/numbers';
 import type { Doc } from '#core/types';
-import { lists } from '#data/lists';
+import { find } from '#data/records';
 import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
 import { byLineHTML } from '#features/team/attribution';
@@ -17,6 +17,7 @@ import { DOC_ACTIONS } from './doc-actions';
 import { balanceDue, dollars } from './doc-figures';
 import { docPaper } from './doc-paper';
 import { findDoc } from './doc-record';
+import { missingDetails } from './missing-details';
 
 const SCREEN = 'm-docd';
 
@@ -25,7 +26,7 @@ export function docViewerScreen(): TemplateResult {
     id: SCREEN,
     title: '',
     titleId: 'docd-title',
-    body: html`<div id="docd-body"></div>`,
+    body: html`<div id="docd-body" role="region" aria-label="Document" tabindex="0"></div>`,
     footer: html`<div id="docd-foot"></div>`,
   });
 }
@@ -54,12 +55,12 @@ export function refreshDoc(): void {
 }
 
 function drawDoc(doc: Doc): void {
-  const job = lists.jobs.find(({ id }) => id === doc.jobId);
+  const job = find('jobs', doc.jobId);
   const { photos = [] } = doc;
   paint('docd-title', doc.number);
   paint(
     'docd-body',
-    html`${docPaper(doc, job)}
+    html`${missingDetails(doc)} ${approvedElsewhere(doc)} ${docPaper(doc, job)}
     ${
       photos.length
         ? html`<div class="section-head"><h2>Photos</h2></div>
@@ -71,6 +72,17 @@ function drawDoc(doc: Doc): void {
   );
   paint('docd-foot', html`${partPaid(doc)} ${actionBar(DOC_ACTIONS, { doc, job }, doc.id)}`);
   void _pqHydrate(element('docd-body'));
+}
+
+/** A customer's yes to another price is no approval, but the owner has to know of it. */
+function approvedElsewhere(doc: Doc): Paintable {
+  const { type, status, approvedTotal, invoicedId } = doc;
+  const total = toCents(docTotal(doc));
+  const isOpen = type === 'quote' && status !== 'approved' && !invoicedId;
+  if (!isOpen || approvedTotal === undefined || approvedTotal === total) return nothing;
+  return html`<p class="notice gold">
+    Your customer approved ${dollars(approvedTotal)}. Send the quote again for ${dollars(total)}.
+  </p>`;
 }
 
 function partPaid(doc: Doc): Paintable {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { buildInvoiceFromJob } from './invoice-from-job';
 
 const extra = { desc: 'Skip hire', qty: 0, price: '80', fromExpense: 'e_1' };
@@ -20,7 +20,7 @@ const quote: Doc = {
 
 beforeEach(() => {
   BIZ.gstRegistered = false;
-  lists.docs = [];
+  hold('docs', []);
 });
 
 test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | null; gst?: string }>(
@@ -39,6 +39,54 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | nu
       gst: '10',
     },
     {
+      what: 'all approved quotes that have no invoice yet',
+      docs: [
+        quote,
+        { ...quote, id: 'd_2', scope: '', items: [{ desc: 'New vanity', qty: '1', price: '90' }] },
+        { ...quote, id: 'd_3', invoicedId: 'd_9', items: [{ desc: 'Old', qty: '1', price: '1' }] },
+        { ...quote, id: 'd_9', type: 'invoice' },
+      ],
+      lines: ['Tiling 2 × 400', 'New vanity 1 × 90'],
+      gst: '10',
+    },
+    {
+      what: 'what was approved after its invoice went out',
+      job: { lineItems: [extra] },
+      docs: [
+        { ...quote, invoicedId: 'd_9' },
+        { ...quote, id: 'd_2', items: [{ desc: 'New vanity', qty: '1', price: '90' }] },
+        { ...quote, id: 'd_9', type: 'invoice', quoteIds: ['d_1'], billsJob: true },
+      ],
+      lines: ['New vanity 1 × 90'],
+      gst: '10',
+    },
+    {
+      what: 'its lines alone when its quote was invoiced before it was booked',
+      job: { lineItems: [extra] },
+      docs: [
+        { ...quote, invoicedId: 'd_9' },
+        { ...quote, id: 'd_9', type: 'invoice', jobId: null, quoteIds: ['d_1'] },
+      ],
+      lines: ['Skip hire 1 × 80'],
+    },
+    {
+      what: 'nothing when an older version has billed it',
+      docs: [{ ...quote, type: 'invoice' }],
+      lines: null,
+    },
+    {
+      what: 'the quote that it was booked from, though nobody marked that approved',
+      job: { price: '' },
+      docs: [{ ...quote, status: 'sent' }],
+      lines: ['Tiling 2 × 400'],
+      gst: '10',
+    },
+    {
+      what: 'its own price when the customer never approved the quote',
+      docs: [{ ...quote, status: 'sent' }],
+      lines: ['Work completed 1 × 250'],
+    },
+    {
       what: 'its price when the quote is empty',
       docs: [{ ...quote, items: [] }],
       lines: ['Work completed 1 × 250'],
@@ -46,7 +94,7 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | nu
     { what: 'nothing', job: { price: '' }, lines: null },
   ],
 )('a job is billed by $what', ({ job: change, docs = [], lines, gst = '0' }) => {
-  lists.docs = docs;
+  hold('docs', docs);
   const invoice = buildInvoiceFromJob({ ...job, ...change });
   const shown = invoice?.items?.map(({ desc, qty, price }) => `${desc} ${qty} × ${price}`) ?? null;
   expect(shown).toEqual(lines);
@@ -58,12 +106,12 @@ test.each([
   { notes: 'From approved quote QT-001\n\nSite visit notes:\nDog bites', read: 'Cash only' },
   { notes: '', read: 'Cash only' },
 ])('of the job notes "$notes" the customer reads "$read"', ({ notes, read }) => {
-  lists.docs = [{ ...quote, notes: 'Cash only' }];
+  hold('docs', [{ ...quote, notes: 'Cash only' }]);
   expect(buildInvoiceFromJob({ ...job, notes })?.notes).toBe(read);
 });
 
 test('invoices built in one go have ids and numbers of their own', () => {
-  lists.docs = [{ ...quote, number: 'INV-041', id: `d_${Date.now() + 1}` }];
+  hold('docs', [{ ...quote, number: 'INV-041', id: `d_${Date.now() + 1}` }]);
   const batch = [0, 1, 2].map((place) => buildInvoiceFromJob(job, place)!);
   expect(batch.map(({ number }) => number)).toEqual(['INV-042', 'INV-043', 'INV-044']);
   expect(new Set([...lists.docs, ...batch].map(({ id }) => id)).size).toBe(4);

@@ -1,40 +1,47 @@
 /** The invoice of a finished job, built from its approved quote or from what the job itself holds. */
 import { toNumber } from '#core/numbers';
 import type { Doc, Job, LineItem } from '#core/types';
-import { BIZ, businessDefaults } from '#data/business';
+import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
-import { freshDoc } from './doc-start';
+import { find } from '#data/records';
+import { scopeOf } from './doc-figures';
+import { invoiceOfQuote } from './doc-record';
+import { freshDoc, usualNotes } from './doc-start';
 
 /** How the notes of a job begin that was scheduled from a quote. */
 const NOTES_FROM_QUOTE = /^(From (approved )?quote|Quote request) [A-Z]+-\d/;
 
 /**
- * The invoice of a job, in memory only; null when nothing is billable. Several that are built
+ * The invoice of a job, in memory only; null when nothing is billable, or nothing that earlier
+ * invoices of the job don't bill. Several that are built
  * before any is stored take the batch positions 0, 1, 2 …
  */
 export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition = 0): Doc | null {
   if (!job) return null;
-  const quote = lists.docs.find(
-    (doc) => doc.type === 'quote' && doc.status === 'approved' && doc.jobId === job.id,
-  );
-  const work = billedWork(job, quote);
+  const earlier = invoicesOfJob(job.id);
+  const quotes = quotesToBill(job, earlier.length > 0);
+  const work = billedWork(job, quotes, earlier);
   if (!work.items?.length) return null;
-  const customer = lists.custs.find(({ id }) => id === job.customerId);
+  const customer = find('custs', job.customerId);
   return {
     ...freshDoc('invoice', batchPosition),
     customerId: job.customerId || null,
     customerName: customer?.name || job.customerName || '',
     phone: job.phone || customer?.phone || '',
     custEmail: job.custEmail || customer?.email || '',
+    // Whoever chose where the quote goes wants its invoice there, too.
+    ...addressOf(quotes),
     ccEmail: '',
     siteAddress: job.address ?? '',
     siteContact: job.siteContact ?? '',
     description: job.type ?? '',
     ...work,
-    notes: notesForCustomer(job, quote),
+    notes: notesForCustomer(job, quotes[0]),
     amountPaid: 0,
     payments: [],
     jobId: job.id,
+    quoteIds: quotes.map(({ id }) => id),
+    billsJob: !earlier.some(billsJob),
     depositRequired: false,
     depositAmount: 0,
     photos: structuredClone(job.photos ?? []),
@@ -44,24 +51,61 @@ export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition =
   };
 }
 
+function addressOf(quotes: readonly Doc[]): Pick<Doc, 'custEmail' | 'custEmailTyped'> {
+  const quote = quotes.find(({ custEmailTyped }) => custEmailTyped);
+  return quote ? { custEmail: quote.custEmail, custEmailTyped: true } : {};
+}
+
 /** Notes that the job took over from a quote hold those of the site visit: they stay inside. */
 function notesForCustomer({ notes = '' }: Job, quote?: Doc): string {
   const ofJob = NOTES_FROM_QUOTE.test(notes) ? '' : notes.trim();
-  return ofJob || quote?.notes || BIZ.defaultNotes || businessDefaults().defaultNotes;
+  return ofJob || quote?.notes || usualNotes();
 }
 
-/** The approved quote is the agreed work; whatever the job holds itself comes on top. */
-function billedWork(job: Job, quote?: Doc): Pick<Doc, 'items' | 'gst' | 'bundle' | 'scope'> {
-  const extras = (job.lineItems ?? []).map(billedLine);
-  if (quote?.items?.length) {
+/**
+ * The quotes whose work the job's invoice bills: the approved ones that have no invoice yet. A job
+ * without a price of its own was booked at its quote's, whether or not anybody marked that approved.
+ */
+function quotesToBill({ id, price }: Job, isBilled: boolean): Doc[] {
+  const open = lists.docs.filter(
+    (doc) =>
+      doc.type === 'quote' &&
+      doc.jobId === id &&
+      !['cancelled', 'void'].includes(doc.status ?? '') &&
+      doc.items?.length &&
+      !invoiceOfQuote(doc),
+  );
+  const approved = open.filter(({ status }) => status === 'approved');
+  if (!approved.length) return isBilled || toNumber(price) > 0 ? [] : open.slice(-1);
+  // A document has GST on all its lines or on none: what differs goes on an invoice of its own.
+  const [{ gst }] = approved;
+  return approved.filter((quote) => (quote.gst === '10') === (gst === '10'));
+}
+
+/** The quotes are the agreed work; whatever the job holds itself comes on top. */
+function billedWork(
+  job: Job,
+  quotes: readonly Doc[],
+  earlier: readonly Doc[],
+): Pick<Doc, 'items' | 'gst' | 'bundle' | 'scope'> {
+  const extras = earlier.some(billsJob) ? [] : (job.lineItems ?? []).map(billedLine);
+  if (quotes.length) {
+    const bundle = quotes.some((quote) => quote.bundle);
     return {
-      items: [...structuredClone(quote.items), ...extras.filter((line) => line.desc.trim())],
-      gst: quote.gst || '0',
-      bundle: Boolean(quote.bundle),
-      scope: quote.scope ?? '',
+      items: [
+        ...quotes.flatMap(({ items = [] }) => structuredClone(items)),
+        ...extras.filter((line) => line.desc.trim()),
+      ],
+      gst: quotes[0]?.gst || '0',
+      bundle,
+      scope:
+        quotes.length > 1 && bundle
+          ? quotes.map((quote) => scopeOf(quote).join('\n')).join('\n\n')
+          : (quotes[0]?.scope ?? ''),
     };
   }
-  const price = toNumber(job.price);
+  // An invoice that was made from a quote bills the agreed price already.
+  const price = earlier.length ? 0 : toNumber(job.price);
   const work = { desc: job.type || 'Work completed', qty: '1', price, unit: 'item' };
   return {
     items: price > 0 ? [work, ...extras] : extras,
@@ -71,8 +115,9 @@ function billedWork(job: Job, quote?: Doc): Pick<Doc, 'items' | 'gst' | 'bundle'
   };
 }
 
-function billedLine({ desc, qty, price, unit, _crew = '', _by = '' }: LineItem): LineItem {
+function billedLine({ id, desc, qty, price, unit, _crew = '', _by = '' }: LineItem): LineItem {
   return {
+    ...(id && { id }),
     desc: String(desc ?? ''),
     qty: String(qty || 1),
     price: toNumber(price),
@@ -82,6 +127,20 @@ function billedLine({ desc, qty, price, unit, _crew = '', _by = '' }: LineItem):
   };
 }
 
+/** Older invoices don't say what they bill: it was everything. */
+function billsJob(invoice: Doc): boolean {
+  return invoice.billsJob ?? !invoice.quoteIds;
+}
+
+/** The invoices that were made for a job, or of a quote before the job was booked from it. */
+export function invoicesOfJob(jobId: string): Doc[] {
+  const quotes = lists.docs.filter((doc) => doc.type === 'quote' && doc.jobId === jobId);
+  const ids = new Set(quotes.map(({ invoicedId }) => invoicedId));
+  return lists.docs.filter(
+    (doc) => doc.type === 'invoice' && (doc.jobId === jobId || ids.has(doc.id)),
+  );
+}
+
 export function invoiceOfJob(jobId: string): Doc | undefined {
-  return lists.docs.find((doc) => doc.type === 'invoice' && doc.jobId === jobId);
+  return invoicesOfJob(jobId)[0];
 }

@@ -21,7 +21,6 @@ vi.mock('#ui/paint', async (original) => ({
   paint: (place: string, text: string) => shown.set(place, text),
 }));
 vi.mock('#ui/screens', () => ({ openM: vi.fn(), closeM: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
 vi.mock('./doc-lines', () => ({ renderLI: vi.fn() }));
 
 const line = (price: number | string): LineItem => ({ desc: 'Work', qty: '1', price });

@@ -1,18 +1,17 @@
 /** The price list: a picker for the document editor, and a list to manage from the Saved tab. */
 import { toNumber } from '#core/numbers';
-import { freshId, withRecord } from '#core/records';
+import { freshId } from '#core/records';
 import { fmtPrice } from '#core/text';
 import type { SavedItem } from '#core/types';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
-import { sbDeleteRecord } from '#data/sync';
+import { find, put, remove } from '#data/records';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState, iconButton, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { draft } from './doc-draft';
-import { renderLI } from './doc-lines';
+import { emptyLine, renderLI } from './doc-lines';
 
 /** The screen was opened without a document to add items to. */
 let _prodsManage = false;
@@ -83,7 +82,8 @@ function open(manage: boolean): void {
   openScreen('m-prods');
 }
 
-function renderProdPickerList(): void {
+/** The list of the open screen. */
+export function renderProdPickerList(): void {
   paint(
     'prod-list',
     lists.prods.length
@@ -119,14 +119,14 @@ function itemCard({ id, desc, price }: SavedItem): TemplateResult {
 
 /** Adds an item to the open document. The picker stays open for the next one. */
 function addProdToDoc(id: string): void {
-  const item = lists.prods.find((candidate) => candidate.id === id);
+  const item = find('prods', id);
   if (!item) return;
   const box = control(`prod-qty-${id}`);
   const qty = Math.max(1, toNumber(box.value));
   const [first, second] = draft.lineItems;
   // The empty line that a new document starts with.
   if (first && !second && !first.desc && !first.price) draft.lineItems.pop();
-  draft.lineItems.push({ desc: item.desc ?? '', qty, price: toNumber(item.price) });
+  draft.lineItems.push({ ...emptyLine(), desc: item.desc ?? '', qty, price: toNumber(item.price) });
   renderLI();
   box.value = '1';
   toast(`Added ${qty}× ${item.desc}`);
@@ -144,18 +144,14 @@ function saveProd(): void {
     return;
   }
   const id = edited?.id ?? freshId('p_', lists.prods);
-  const stored = lists.prods.find((item) => item.id === id);
+  const stored = find('prods', id);
   // An item that was deleted meanwhile stays deleted.
-  if (!edited || stored) {
-    lists.prods = withRecord(lists.prods, { ...stored, id, ...fields });
-    save(K.prods, lists.prods);
-  }
+  if (!edited || stored) put('prods', { ...stored, id, ...fields });
   clearProdForm();
-  renderProdPickerList();
 }
 
 function editProd(id: string): void {
-  const item = lists.prods.find((candidate) => candidate.id === id);
+  const item = find('prods', id);
   if (!item) return;
   fillForm(item);
   element('p-form').scrollIntoView();
@@ -174,8 +170,5 @@ function fillForm(item: SavedItem | null): void {
 }
 
 function delProd(id: string): void {
-  lists.prods = lists.prods.filter((item) => item.id !== id);
-  save(K.prods, lists.prods);
-  sbDeleteRecord(K.prods, id);
-  renderProdPickerList();
+  remove('prods', id);
 }

@@ -1,13 +1,13 @@
 /** From an approved quote to a booked job: the job form, opened straight on its slot picker. */
 import { todayStr } from '#core/days';
 import type { Doc } from '#core/types';
-import { lists } from '#data/lists';
+import { change, find } from '#data/records';
 import { editJob, openJobForm, unlockAllSteps } from '#features/jobs/job-form';
 import { autoOpenJobSlotPicker } from '#features/jobs/job-when';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { findDoc } from './doc-record';
+import { findDoc, invoiceOfQuote } from './doc-record';
 
 const VIEWER_CLOSED_MS = 400;
 
@@ -38,6 +38,18 @@ export function scheduleFromQuote(docId: string): void {
   autoOpenJobSlotPicker();
 }
 
+/**
+ * Ties the quote that the job form was opened for to the job that it made; false without one. An
+ * invoice that bills the quote already is that job's invoice: the work isn't billed again.
+ */
+export function tieScheduledQuote(jobId: string): boolean {
+  const quote = change('docs', scheduling._scheduleFromDocId, { jobId });
+  scheduling._scheduleFromDocId = null;
+  const invoice = invoiceOfQuote(quote);
+  if (invoice && !find('jobs', invoice.jobId)) change('docs', invoice.id, { jobId });
+  return quote !== undefined;
+}
+
 function jobNotes({ number, sourceEmail, approvedExternal, visitNotes, notes }: Doc): string {
   const origin = sourceEmail
     ? `Quote request ${number}`
@@ -57,7 +69,7 @@ function jobNotes({ number, sourceEmail, approvedExternal, visitNotes, notes }: 
  */
 export function scheduleLinkedJob(docId: string): void {
   const quote = findDoc(docId);
-  const job = lists.jobs.find(({ id }) => id === quote?.jobId);
+  const job = find('jobs', quote?.jobId);
   if (!job) return;
   closeScreen('m-docd');
   toast('Pick a slot for this work');

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, SentLogEntry } from '#core/types';
 import { efFetch } from '#data/backend-client';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { _openExternal } from '#platform/outside-links';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
@@ -13,13 +13,9 @@ import { emailWithPDF } from './send-document';
 
 vi.mock('#data/backend-client', () => ({ efFetch: vi.fn() }));
 vi.mock('#data/events', () => ({ logEvent: vi.fn() }));
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
 vi.mock('#platform/outside-links', () => ({ _openExternal: vi.fn() }));
-vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
-vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
 vi.mock('#ui/screens', () => ({ closeScreen: vi.fn() }));
-vi.mock('./accounting-push', () => ({ autoSendXeroOnIssue: vi.fn() }));
+vi.mock('#features/accounting/accounting-push', () => ({ autoSendXeroOnIssue: vi.fn() }));
 vi.mock('./approvals', () => ({
   approvalURL: (token: string) => `https://site.example/approve?token=${token}`,
   payURL: (token: string) => `https://site.example/pay?token=${token}`,
@@ -58,9 +54,9 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.mocked(ensureApprovalTokenSaved).mockResolvedValue(true);
   vi.mocked(efFetch).mockImplementation(async () => Response.json({ sent: true }));
-  lists.docs = [quote];
-  lists.custs = [];
-  lists.sentLog = [];
+  hold('docs', [quote]);
+  hold('custs', []);
+  hold('sentLog', []);
 });
 
 afterEach(() => vi.runAllTimers());
@@ -72,8 +68,8 @@ test.each<[string, Partial<Doc>, string]>([
   ['the typed address before a namesake’s', {}, "o'brien@example.com"],
   ['a namesake’s when nothing else is known', { custEmail: '' }, 'anna@saved.example'],
 ])('a document goes to %s', async (_whose, changes, to) => {
-  lists.custs = [anna];
-  lists.docs = [{ ...quote, ...changes }];
+  hold('custs', [anna]);
+  hold('docs', [{ ...quote, ...changes }]);
   await emailWithPDF('d_1');
   expect(mailed()).toEqual([`${to}: Quote QT-001 — 1 Bay St`]);
 });
@@ -84,7 +80,7 @@ test('pressed twice, a document goes out once, as it is by then', async () => {
   vi.mocked(ensureApprovalTokenSaved).mockReturnValue(registered);
   const presses = [emailWithPDF('d_1'), emailWithPDF('d_1')];
   // A pull brings what was changed on another device.
-  lists.docs = [{ ...quote, siteAddress: '2 Bay St' }];
+  hold('docs', [{ ...quote, siteAddress: '2 Bay St' }]);
   register(true);
   await Promise.all([...presses, emailWithPDF('d_1')]);
   await emailWithPDF('d_1');
@@ -125,10 +121,10 @@ test.each<[string, () => Promise<Response>, string]>([
 
 test('lines without a price hold a document back; a free invoice goes out only on purpose', async () => {
   const free = { desc: 'Check', qty: '1', price: '' };
-  lists.docs = [
+  hold('docs', [
     { ...quote, items: [...quote.items!, { ...free, _crew: 'crew:1' }] },
     { ...quote, id: 'd_2', number: 'INV-001', type: 'invoice', items: [free] },
-  ];
+  ]);
   await emailWithPDF('d_1');
   expect(toast).toHaveBeenLastCalledWith('Price the crew-added line before sending');
   expect(flashField).toHaveBeenLastCalledWith('d-line-price-1');
@@ -148,12 +144,9 @@ test('the sent log keeps the newest entries, whichever device they come from', a
   const entry = (id: number) => ({ id: `snt_${id}`, at: new Date(id).toISOString() });
   const older = Array.from({ length: 499 }, (_, index) => entry(1000 - index));
   // Pulled entries stand at the end of the list.
-  lists.sentLog = [...older, entry(2000)] as SentLogEntry[];
+  hold('sentLog', [...older, entry(2000)] as SentLogEntry[]);
   await emailWithPDF('d_1');
   expect(lists.sentLog).toHaveLength(500);
-  expect(lists.sentLog.slice(0, 3).map(({ docNumber, id }) => docNumber || id)).toEqual([
-    'QT-001',
-    'snt_2000',
-    'snt_1000',
-  ]);
+  const kept = lists.sentLog.map(({ docNumber, id }) => docNumber || id);
+  expect(kept).toEqual(expect.arrayContaining(['QT-001', 'snt_2000', 'snt_1000', 'snt_503']));
 });

@@ -3,11 +3,9 @@ import { guarded } from '#core/guard';
 import { docSubtotal, docTotal, shownGst } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
-import { efFetch } from '#data/backend-client';
 import { BIZ } from '#data/business';
 import { logEvent } from '#data/events';
-import { lists } from '#data/lists';
-import { HUNG_MS } from '#data/pull';
+import { find } from '#data/records';
 import { dataOwner } from '#data/session';
 import {
   railCreds,
@@ -16,16 +14,17 @@ import {
   railSendQuote,
   railSyncStatuses,
 } from '#features/rail/rail';
-import { SETTINGS } from '#platform/build-settings';
 import { _openExternal } from '#platform/outside-links';
 import { type PhoneFile, shareFromPhone } from '#platform/phone-files';
+import { sendMail } from '#services/mail';
+import { phoneFileOf } from '#services/pdf-file';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { closeScreen } from '#ui/screens';
-import { autoSendXeroOnIssue } from './accounting-push';
+import { autoSendXeroOnIssue } from '#features/accounting/accounting-push';
 import { ensureApprovalTokenSaved } from './approvals';
-import { cardPaymentNudge } from './card-payments';
+import { cardPaymentNudge } from '#features/payments/card-payments';
 import { editDoc } from './doc-editor';
 import { buildHtmlEmail, emailBody } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
@@ -140,11 +139,7 @@ async function sendToManager(doc: Doc, job: Job): Promise<boolean> {
   toast(`Sending to ${agency}…`);
   const isInvoice = doc.type === 'invoice';
   const landed = isInvoice
-    ? await railSendInvoice(
-        doc,
-        job,
-        guarded('PDF for the agency', () => pdfBytes(doc)),
-      )
+    ? await railSendInvoice(doc, job, await pdfBytes(doc))
     : await railSendQuote(doc, job);
   if (!landed) {
     const what = isInvoice ? 'invoice' : 'quote';
@@ -157,8 +152,14 @@ async function sendToManager(doc: Doc, job: Job): Promise<boolean> {
   return true;
 }
 
-function pdfBytes(doc: Doc): Uint8Array {
-  return new Uint8Array(buildPDF(doc).output('arraybuffer'));
+/** The agency gets an invoice also when its PDF can't be made. */
+async function pdfBytes(doc: Doc): Promise<Uint8Array | undefined> {
+  try {
+    return new Uint8Array((await buildPDF(doc)).output('arraybuffer'));
+  } catch (failure) {
+    console.warn('[SEND] the PDF for the agency', failure);
+    return undefined;
+  }
 }
 
 function noteIssued({ id, type }: Doc): void {
@@ -169,24 +170,15 @@ function noteIssued({ id, type }: Doc): void {
 async function sendEmail(doc: Doc, to: string): Promise<boolean> {
   const subject = subjectOf(doc);
   const amounts = [docSubtotal(doc), shownGst(doc), docTotal(doc)] as const;
-  const pdf = buildPDF(doc);
-  const file: PhoneFile = {
-    name: pdfFileName(doc),
-    base64: () => pdf.output('datauristring').split(',')[1],
-    title: subject,
-    dialogTitle: 'Email PDF',
-  };
+  const pdf = await buildPDF(doc);
+  const file = phoneFileOf({ pdf, name: pdfFileName(doc), title: subject }, 'Email PDF');
   const owner = dataOwner();
-  const failure = await mail({
+  const failure = await sendMail({
     to,
-    cc: doc.ccEmail ?? '',
+    cc: doc.ccEmail,
     subject,
-    htmlBody: buildHtmlEmail(doc, ...amounts),
-    pdfBase64: file.base64(),
-    fileName: file.name,
-    fromName: BIZ.name || 'Kestravon',
-    fromEmail: BIZ.email || SETTINGS.SENDING_EMAIL,
-    outbound: true,
+    body: buildHtmlEmail(doc, ...amounts),
+    attachment: { fileName: file.name, base64: file.base64() },
   });
   // After a logout, or at the end of the session, the document is no longer this device's.
   if (dataOwner() !== owner) return false;
@@ -206,20 +198,8 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
 }
 
 function subjectOf({ type, number, siteAddress, jobId }: Doc): string {
-  const place = siteAddress || lists.jobs.find(({ id }) => id === jobId)?.address || BIZ.name;
+  const place = siteAddress || find('jobs', jobId)?.address || BIZ.name;
   return `${type === 'invoice' ? 'Invoice' : 'Quote'} ${number}${place && ` — ${place}`}`;
-}
-
-/** Answers what went wrong; '' when the backend has taken the mail. */
-async function mail(request: object): Promise<'' | 'Send failed' | 'No connection'> {
-  try {
-    const response = await efFetch('send-email', request, AbortSignal.timeout(HUNG_MS));
-    // The sign-in page of a public network answers everything with success, but not in JSON.
-    await response.json();
-    return response.ok ? '' : 'Send failed';
-  } catch {
-    return 'No connection';
-  }
 }
 
 /** Hands a document that couldn't be mailed to another app, with the PDF in the owner's hands. */

@@ -3,8 +3,7 @@ import { guarded } from '#core/guard';
 import type { Doc, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { K, save } from '#data/store';
-import { renderSent } from '#features/inbox/sent-panel';
+import { put, remove } from '#data/records';
 
 const KEPT_ENTRIES = 500;
 
@@ -36,11 +35,9 @@ export function logSentEmail(
     body: record._emailBody ?? '',
   };
   guarded('sent log', () => {
-    // A pull puts what other devices have sent at the end, where the oldest ones are dropped.
-    lists.sentLog = [entry, ...lists.sentLog]
-      .sort((a, b) => Number(b.at > a.at) - Number(a.at > b.at))
-      .slice(0, KEPT_ENTRIES);
-    save(K.sent, lists.sentLog);
-    renderSent();
+    put('sentLog', entry);
+    const oldest = lists.sentLog.toSorted((a, b) => Number(b.at > a.at) - Number(a.at > b.at));
+    const dropped = oldest.slice(KEPT_ENTRIES).map(({ id }) => id);
+    if (dropped.length) remove('sentLog', ...dropped);
   });
 }

@@ -1,22 +1,23 @@
 /** A booked site visit: what the owner needs on the way and on site, before the quote is priced. */
 import { fmtDate, fmtTime } from '#core/days';
 import { guarded } from '#core/guard';
-import { editedRecord, withRecord } from '#core/records';
 import type { Doc } from '#core/types';
 import { logChanges } from '#data/change-log';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { K, save } from '#data/store';
+import { put } from '#data/records';
 import { coachAnchor } from '#features/coach/coach-marks';
+import { openDocDiary } from '#features/diary/diary';
 import { viewSourceEmail } from '#features/jobs/source-email';
 import { showPhotoPicker } from '#features/photos/photo-picker';
 import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
 import { directionsLink } from '#features/schedule/on-my-way';
-import { renderWeek } from '#features/schedule/schedule';
 import { siteContactHTML } from '#features/schedule/site-contact';
 import { byLineHTML } from '#features/team/attribution';
-import { renderVisitTodos } from '#features/todos/visit-todos';
+import { renderVisitTodos } from '#features/todos/record-todos';
+import { logKmFromVisit } from '#features/travel/trip-logging';
+import { isVisitKmTicked, kmLogged } from '#features/travel/trips';
 import { type Action, actionBar } from '#ui/action-bar';
 import { detailRow, noteRow, openNoteField } from '#ui/details';
 import { toast } from '#ui/message-bar';
@@ -24,7 +25,6 @@ import { control, element, html, nothing, paint, type TemplateResult } from '#ui
 import { screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { editDoc } from './doc-editor';
-import { renderDocs } from './doc-list';
 import { findDoc } from './doc-record';
 
 const SCREEN = 'm-visitd';
@@ -46,6 +46,14 @@ const VISIT_ACTIONS: readonly Action<Doc>[] = [
     id: 'visitd-price-btn',
     run: leaveToEdit,
   },
+  {
+    label: ({ id, visitDate = '' }) =>
+      isVisitKmTicked(id, visitDate) ? 'KM logged ✓' : '+ Log KM',
+    icon: 'car',
+    when: ({ siteAddress }) => !!siteAddress && kmLogged(),
+    run: ({ id }) => logKmFromVisit(id),
+  },
+  { label: 'Diary', icon: 'clip', look: 'side', run: ({ id }) => openDocDiary(id) },
   {
     label: 'Original Request',
     icon: 'mail',
@@ -157,12 +165,11 @@ function saveInlineVisitNote(docId: string): void {
   if (!doc || visit.writing === null) return;
   const visitNotes = control(NOTE_FIELD).value.trim();
   // Left as it was, it must not undo what another device has written meanwhile.
-  const edited = editedRecord(lists.docs, doc, { visitNotes: visit.writing }, { visitNotes });
-  lists.docs = withRecord(lists.docs, logChanges(doc, edited, ['visitNotes']));
-  save(K.docs, lists.docs);
+  if (visitNotes !== visit.writing) {
+    put('docs', logChanges(doc, { ...doc, visitNotes }, ['visitNotes']));
+  }
   visit.writing = null;
-  renderDocs();
-  renderWeek();
+  refreshVisit();
   toast('Site note saved');
 }
 

@@ -1,14 +1,11 @@
 import { guarded } from '#core/guard';
 import type { Job } from '#core/types';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
-import { sbDeleteRecord } from '#data/sync';
+import { remove } from '#data/records';
 import { crewOccurrenceId, crewSendJob } from '#features/crew/crew';
-import { renderWeek } from '#features/schedule/schedule';
 import { ask } from '#ui/dialogs';
 import { closeScreen } from '#ui/screens';
 import { jobDraft } from './job-draft';
-import { renderJobs } from './job-list';
 import { findJob } from './job-record';
 
 /** Deletes the job that is open in the form. */
@@ -33,16 +30,9 @@ export async function delJobSeries(): Promise<void> {
 
 function removeJobs(goes: (job: Job) => boolean): void {
   const gone = lists.jobs.filter(goes);
-  lists.jobs = lists.jobs.filter((job) => !goes(job));
-  save(K.jobs, lists.jobs);
-  sbDeleteRecord(
-    K.jobs,
-    gone.map(({ id }) => id),
-  );
+  remove('jobs', ...gone.map(({ id }) => id));
   for (const job of gone) guarded('removal from the crew phone', () => tellCrew(job));
   closeScreen('m-job');
-  guarded('schedule', renderWeek);
-  guarded('jobs', renderJobs);
 }
 
 function tellCrew({ id, assignedTo }: Job): void {

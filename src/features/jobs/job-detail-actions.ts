@@ -1,5 +1,6 @@
 /** What the owner can do with a job from its screen, in the order of the buttons. */
 import type { Doc, Job, JobStatus } from '#core/types';
+import { openJobDiary } from '#features/diary/diary';
 import { invoiceFromJob } from '#features/documents/doc-lifecycle';
 import { emailWithPDF } from '#features/documents/send-document';
 import type { Action } from '#ui/action-bar';
@@ -65,6 +66,7 @@ export const JOB_ACTIONS: readonly Action<OpenJob>[] = [
     when: ({ quote }) => !!quote,
     run: ({ quote }) => quote && emailWithPDF(quote.id),
   },
+  { label: 'Diary', icon: 'clip', look: 'side', run: ({ job }) => openJobDiary(job.id) },
   {
     label: 'Del Series',
     icon: 'trash',

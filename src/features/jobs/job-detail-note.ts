@@ -1,15 +1,11 @@
 /** The notes of the open job, written where they stand. */
-import { editedRecord, withRecord } from '#core/records';
 import type { Job } from '#core/types';
 import { logChanges } from '#data/change-log';
-import { lists } from '#data/lists';
-import { K, save } from '#data/store';
-import { renderWeek } from '#features/schedule/schedule';
+import { put } from '#data/records';
 import { noteRow, openNoteField } from '#ui/details';
 import { toast } from '#ui/message-bar';
 import { control, type TemplateResult } from '#ui/paint';
 import { refreshJob } from './job-detail';
-import { renderJobs } from './job-list';
 import { findJob } from './job-record';
 
 const FIELD = 'jobd-note-input';
@@ -42,12 +38,9 @@ function saveInlineNote(jobId: string): void {
   if (!job || jobNote.writing === null) return;
   const notes = control(FIELD).value.trim();
   // Left as they were, they must not undo what another device has written meanwhile.
-  const edited = editedRecord(lists.jobs, job, { notes: jobNote.writing }, { notes });
-  lists.jobs = withRecord(lists.jobs, logChanges(job, edited, ['notes']));
-  save(K.jobs, lists.jobs);
+  if (notes !== jobNote.writing) put('jobs', logChanges(job, { ...job, notes }, ['notes']));
   jobNote.writing = null;
-  renderJobs();
-  renderWeek();
+  refreshJob();
   toast('Note saved');
 }
 

@@ -12,6 +12,8 @@ import { jobDays, statusLabel } from '#features/schedule/job-look';
 import { directionsLink } from '#features/schedule/on-my-way';
 import { siteContactHTML } from '#features/schedule/site-contact';
 import { byLineHTML } from '#features/team/attribution';
+import { timerJobBlockHTML } from '#features/timer/timer-block';
+import { renderJobTodos } from '#features/todos/record-todos';
 import { actionBar } from '#ui/action-bar';
 import { detailRow } from '#ui/details';
 import { toast } from '#ui/message-bar';
@@ -21,8 +23,10 @@ import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { JOB_ACTIONS } from './job-detail-actions';
 import { jobNote, notesRow } from './job-detail-note';
 import { findJob } from './job-record';
+import { unfinished } from './unfinished-jobs';
 
 const SCREEN = 'm-jobd';
+const NEXT_JOB_DELAY_MS = 260;
 
 export const jobDetail = {
   /** The job that the screen was opened on last. */
@@ -36,7 +40,13 @@ export function jobDetailScreen(): TemplateResult {
     titleId: 'jd-title',
     body: html`<div id="jd-body"></div>`,
     footer: html`<div id="jd-foot"></div>`,
+    onClosed: openNextUnfinished,
   });
+}
+
+function openNextUnfinished(): void {
+  const next = unfinished._unfinishedQueue.shift();
+  if (next) setTimeout(() => viewJob(next), NEXT_JOB_DELAY_MS);
 }
 
 export function viewJob(jobId: string): void {
@@ -71,8 +81,11 @@ function drawJob(job: Job): void {
       <div class="section-head"><h2>Job Photos</h2></div>
       ${photoButtons('job-detail', id)}
       ${photos.length ? photoTiles(photos) : html`<p class="soft">No job photos yet</p>`}
+      ${guarded('job timer', () => timerJobBlockHTML(id)) ?? nothing}
+      <div id="jobd-todos"></div>
       ${guarded('attribution', () => byLineHTML(job)) ?? nothing}`,
   );
+  guarded('to-dos of the job', () => renderJobTodos(id));
   const invoice = invoiceOfJob(id);
   const quote = lists.docs.find((doc) => doc.type === 'quote' && doc.jobId === id);
   paint('jd-foot', actionBar(JOB_ACTIONS, { job, invoice, quote }, id));

@@ -14,9 +14,11 @@ export const jobDraft = {
   opened: {
     record: null as Job | null,
     fields: {} as Partial<JobFields>,
-    lines: [] as LineItem[],
-    photos: [] as Photo[],
+    lines: [] as readonly LineItem[],
+    photos: [] as readonly Photo[],
     /** Id of the job that this opening of the form was saved as. */
     savedAs: '',
+    /** A save that lacked something has opened all steps: none locks again under the person's hand. */
+    stepsOpen: false,
   },
 };

@@ -1,4 +1,5 @@
 import { openJobFormAssignPicker } from '#features/crew/crew';
+import { scheduling } from '#features/documents/schedule-approved';
 import { pickContact } from '#features/inbox/device-contacts';
 import { photoButtons } from '#features/photos/photo-picker';
 import {
@@ -6,6 +7,7 @@ import {
   openJobClientPicker,
   syncJobClientBtn,
 } from '#features/records/customer-pickers';
+import { checkHint } from '#ui/field-checks';
 import { html, type TemplateResult } from '#ui/paint';
 import { iconButton, pickField, screen } from '#ui/parts';
 import { delJob, delJobSeries } from './job-deletion';
@@ -28,6 +30,8 @@ export function jobScreens(): TemplateResult {
     `,
     body: html`${whoStep()}${whenStep()}${whatStep()}`,
     footer: html`<button type="button" class="btn gold" @click=${saveJob}>Save Job</button>`,
+    // The link lives with the form: a job saved later must not be tied to the quote.
+    onClosed: () => (scheduling._scheduleFromDocId = null),
   });
 }
 
@@ -51,14 +55,27 @@ function whoStep(): TemplateResult {
     </label>
     <label class="field">
       <span class="label">Customer email</span>
-      <input id="j-cemail" type="email" autocomplete="off" placeholder="name@example.com" />
+      <input
+        id="j-cemail"
+        data-check="email"
+        type="email"
+        autocomplete="off"
+        placeholder="name@example.com"
+      />${checkHint('email')}
     </label>
     <div class="field">
       <label class="label" for="j-phone">Customer Phone</label>
       <div class="field-button">
-        <input id="j-phone" type="tel" autocomplete="off" placeholder="0400 000 000" />
+        <input
+          id="j-phone"
+          data-check="phone"
+          type="tel"
+          autocomplete="off"
+          placeholder="0400 000 000"
+        />
         ${iconButton('user', 'Pick from contacts', onContacts, '')}
       </div>
+      ${checkHint('phone')}
     </div>
     <label class="field">
       <span class="label">Site Address</span>

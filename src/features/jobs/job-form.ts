@@ -1,6 +1,7 @@
 import { guarded } from '#core/guard';
 import { toNumber } from '#core/numbers';
-import { TRADE_SCOPES } from '#core/tables';
+import { draftOf } from '#core/record-versions';
+import { TRADE_SCOPES } from '#core/trades';
 import type { Job, JobStatus } from '#core/types';
 import { BIZ } from '#data/business';
 import { coachMark, coachTeamJobAssignment } from '#features/coach/coach-marks';
@@ -65,11 +66,12 @@ export function editJob(id: string): void {
 }
 
 /** Fills the form and opens it: on a saved record, or on what a new job starts with. */
-export function openJobForm(title: string, shown: Partial<Job>, record: Job | null = null): void {
+export function openJobForm(title: string, start: Partial<Job>, record: Job | null = null): void {
+  const shown = draftOf({ id: '', ...start });
   scheduling._scheduleFromDocId = null;
   Object.assign(jobDraft, {
     editJobId: record?.id ?? null,
-    _jobLines: structuredClone(shown.lineItems ?? []),
+    _jobLines: shown.lineItems ?? [],
     _jobSourceEmail: shown.sourceEmail ?? '',
     _jobFormWho: shown.assignedTo ?? '',
   } satisfies Partial<typeof jobDraft>);
@@ -88,6 +90,7 @@ export function openJobForm(title: string, shown: Partial<Job>, record: Job | nu
     lines: record ? [...jobDraft._jobLines] : [],
     photos: record ? [...jobDraft._jobPhotos] : [],
     savedAs: '',
+    stepsOpen: false,
   };
   setupAutocomplete('j-type', 'j-type-ac', { items: () => TRADE_SCOPES[BIZ.trade] ?? [] });
   openScreen('m-job');
@@ -148,6 +151,7 @@ export function jobFields(): JobFields {
  * its site, so the site comes first.
  */
 export function jobStepCheck(): void {
+  if (jobDraft.opened.stepsOpen) return;
   const known = ['j-cust', 'j-cname', 'j-addr'].some((id) => control(id).value.trim());
   lockSteps(!known, !known || !control('j-date').value);
 }

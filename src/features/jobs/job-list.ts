@@ -3,15 +3,17 @@ import { fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
+import { emptyList } from '#features/account/business-loading';
 import { crewLabel } from '#features/crew/crew';
 import { isOpenEnded, statusEdge, statusLabel } from '#features/schedule/job-look';
 import { kmButton } from '#features/schedule/timeline-rows';
 import { jobValue, quotesByJob } from '#features/schedule/work-lists';
-import { isJobKmTicked, kmLogged, logKmFromCard } from '#features/travel/trips';
+import { logKmFromCard } from '#features/travel/trip-logging';
+import { isJobKmTicked, kmLogged } from '#features/travel/trips';
 import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
-import { badgeCls, emptyState } from '#ui/parts';
+import { badgeCls } from '#ui/parts';
 import { viewJob } from './job-detail';
 import { newJob } from './job-form';
 
@@ -56,7 +58,7 @@ export function renderJobs(): void {
   const jobs = lists.jobs.filter(isListed).sort(latestFirst);
   const quotes = quotesByJob();
   if (jobs.length) paintCards('jobs-list', jobs, (job) => jobCard(job, quotes));
-  else paint('jobs-list', emptyState('wrench', 'No jobs yet'));
+  else paint('jobs-list', emptyList('wrench', 'No jobs yet'));
 }
 
 function filterRow(filters: (typeof FILTERS)[number]): TemplateResult {

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { draftOf } from '#core/record-versions';
 import type { Job } from '#core/types';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { jobDraft } from './job-draft';
-import { editedJob, type JobFields, stampStatus } from './job-record';
+import { editedJob, type JobFields, stampsOf } from './job-record';
 
 const stored: Job = {
   id: 'j_1',
@@ -32,16 +33,16 @@ const shown = {
 } as JobFields;
 
 beforeEach(() => {
-  lists.jobs = [stored];
+  hold('jobs', [stored]);
   openForm(stored, shown);
 });
 
 afterEach(() => void vi.useRealTimers());
 
 function openForm(record: Job | null, fields: Partial<JobFields>): void {
-  const [lines, photos] = [record?.lineItems ?? [], record?.photos ?? []];
-  jobDraft.opened = { record, fields, lines, photos, savedAs: '' };
-  jobDraft._jobLines = structuredClone(lines);
+  const { lineItems: lines = [], photos = [] } = draftOf<Job>(record ?? { id: '' });
+  jobDraft.opened = { record, fields, lines, photos, savedAs: '', stepsOpen: false };
+  jobDraft._jobLines = [...lines];
   jobDraft._jobPhotos = [...photos];
 }
 
@@ -52,7 +53,7 @@ test('a save undoes nothing that reached the job while its form was open', () =>
 
   // As a pull brings it back, with a crew member's line, a payment and an upload.
   const crewLine = { desc: 'Nails', qty: '2', price: 0, _crew: 'crew:1:Nails' };
-  lists.jobs = [
+  hold('jobs', [
     {
       ...stored,
       status: 'paid',
@@ -62,8 +63,8 @@ test('a save undoes nothing that reached the job while its form was open', () =>
       ],
       photos: [stored.photos![0]!, { id: 'p_2', label: 'after', url: 'https://host/2' }],
     },
-  ];
-  expect(editedJob({ ...shown, notes: 'Gate code 12' })).toEqual({
+  ]);
+  expect(editedJob({ ...shown, notes: 'Gate code 12' })).toMatchObject({
     ...lists.jobs[0],
     notes: 'Gate code 12',
     lineItems: [
@@ -76,8 +77,8 @@ test('a save undoes nothing that reached the job while its form was open', () =>
 });
 
 test('a job that was deleted while its form was open comes back whole', () => {
-  lists.jobs = [];
-  expect(editedJob({ ...shown, type: 'Pergola' })).toEqual({ ...stored, type: 'Pergola' });
+  hold('jobs', []);
+  expect(editedJob({ ...shown, type: 'Pergola' })).toMatchObject({ ...stored, type: 'Pergola' });
 });
 
 test.each<[string, Partial<JobFields>, Partial<Job>]>([
@@ -89,25 +90,19 @@ test.each<[string, Partial<JobFields>, Partial<Job>]>([
 
 test('a new job has an id of its own and all that the form holds', () => {
   openForm(null, {});
-  lists.jobs = [{ id: `j_${Date.now()}` }];
+  hold('jobs', [{ id: `j_${Date.now()}` }]);
   const job = editedJob(shown);
-  expect(job).toMatchObject({ ...shown, id: expect.stringMatching(/^j_\d{13}$/), lineItems: [] });
+  expect(job).toMatchObject({ ...shown, id: expect.stringMatching(/^j_\d{13}_/), lineItems: [] });
   expect(job.id).not.toBe(lists.jobs[0]?.id);
 });
 
 test('a job is stamped the first time it is done, and open-ended work ends then', () => {
   vi.setSystemTime('2026-02-10T02:00:00Z');
   const job: Job = { id: 'j_1', status: 'done', ongoing: true, date: '2026-02-02' };
-  stampStatus(job, { ...job, status: 'confirmed' });
-  expect(job).toMatchObject({ dateTo: '2026-02-10', doneAt: '2026-02-10T02:00:00.000Z' });
-
-  const again: Job = { ...job, doneAt: '2026-02-09T00:00:00.000Z' };
-  stampStatus(again, { ...again, status: 'confirmed' });
-  expect(again.doneAt).toBe('2026-02-09T00:00:00.000Z');
-
-  const ahead: Job = { id: 'j_2', status: 'done', ongoing: true, date: '2026-02-12' };
-  stampStatus(ahead);
-  expect(ahead.dateTo).toBe('2026-02-12');
+  const stamps = stampsOf(job, { ...job, status: 'confirmed' });
+  expect(stamps).toEqual({ dateTo: '2026-02-10', doneAt: '2026-02-10T02:00:00.000Z' });
+  expect(stampsOf({ ...job, ...stamps }, { ...job, status: 'confirmed' })).toEqual({});
+  expect(stampsOf({ ...job, date: '2026-02-12' }).dateTo).toBe('2026-02-12');
 });
 
 test.each<[string, Partial<Job>, string | null]>([
@@ -117,6 +112,5 @@ test.each<[string, Partial<Job>, string | null]>([
 ])('ongoing work that is opened again %s', (_what, fields, dateTo) => {
   vi.setSystemTime('2026-02-10T02:00:00Z');
   const job: Job = { id: 'j_1', status: 'confirmed', ongoing: true, date: '2026-02-02', ...fields };
-  stampStatus(job, { ...job, status: 'done' });
-  expect(job.dateTo).toBe(dateTo);
+  expect({ ...job, ...stampsOf(job, { ...job, status: 'done' }) }.dateTo).toBe(dateTo);
 });

@@ -1,6 +1,7 @@
 import { addDays, todayStr } from '#core/days';
+import { draftOf } from '#core/record-versions';
 import { editedList, editedRecord, freshId } from '#core/records';
-import type { Job, JobStatus, LineItem } from '#core/types';
+import type { Job, JobStatus } from '#core/types';
 import { lists } from '#data/lists';
 import { jobDraft } from './job-draft';
 
@@ -59,23 +60,26 @@ export function editedJob(fields: JobFields): Job {
   const { opened, _jobLines, _jobPhotos } = jobDraft;
   const record = opened.record ?? { id: freshId('j_', lists.jobs) };
   const before = findJob(record.id) ?? opened.record;
-  const job: Job = editedRecord(lists.jobs, record, opened.fields, fields);
-  job.lineItems = editedList(job.lineItems ?? [], opened.lines, _jobLines, lineKey);
-  job.photos = editedList(job.photos ?? [], opened.photos, _jobPhotos, ({ id }) => id);
-
-  if (!fields.ongoing && opened.fields.ongoing !== false) {
-    job.multiDay = false;
-    job.dateTo = null;
-  } else if (job.date && before?.date && before.dateTo) {
-    // Work over several days keeps its length when its first day moves.
-    job.dateTo = addDays(job.date, Math.max(0, daysBetween(before.date, before.dateTo)));
-  }
-  return job;
+  const job = draftOf<Job>(editedRecord(lists.jobs, record, opened.fields, fields));
+  return {
+    ...job,
+    lineItems: editedList(job.lineItems ?? [], opened.lines, _jobLines, idOf),
+    photos: editedList(job.photos ?? [], opened.photos, _jobPhotos, idOf),
+    ...(!fields.ongoing && opened.fields.ongoing !== false
+      ? { multiDay: false, dateTo: null }
+      : movedRange(job, before)),
+  };
 }
 
-/** Lines have no id. One that somebody else has repriced meanwhile is another line, and stays. */
-function lineKey({ desc, qty, price }: LineItem): string {
-  return JSON.stringify([desc, String(qty), String(price)]);
+/** Work over several days keeps its length when its first day moves. */
+function movedRange({ date }: Job, before: Job | null): Partial<Job> {
+  if (!date || !before?.date || !before.dateTo) return {};
+  return { dateTo: addDays(date, Math.max(0, daysBetween(before.date, before.dateTo))) };
+}
+
+/** A line that the form adds gets its id when it's saved. */
+function idOf({ id = '' }: { readonly id?: string }): string {
+  return id;
 }
 
 function daysBetween(from: string, to: string): number {
@@ -83,20 +87,22 @@ function daysBetween(from: string, to: string): number {
 }
 
 /**
- * What follows from a new status: a job that has just become done notes when, the first time only,
- * and open-ended work gets its last day. Every change of status by hand ends here.
+ * The fields that follow from a new status: a job that has just become done notes when, the first
+ * time only, and open-ended work gets its last day. Every change of status by hand asks for them.
  */
-export function stampStatus(job: Job, before?: Job | null): void {
+export function stampsOf(job: Job, before?: Job | null): Partial<Job> {
   const today = todayStr();
   // An end before its start would take the job off every day.
   const lastDay = job.date && job.date > today ? job.date : today;
   if (job.status === 'done') {
-    if (job.ongoing) job.dateTo ||= lastDay;
-    if (before?.status !== 'done') job.doneAt ||= new Date().toISOString();
-  } else if (isReopened(job, before) && job.ongoing && !job.multiDay) {
-    // It goes on after all, and would fall off the Schedule with the day on which it was done.
-    if (job.dateTo && job.dateTo <= lastDay) job.dateTo = null;
+    return {
+      ...(job.ongoing && !job.dateTo && { dateTo: lastDay }),
+      ...(before?.status !== 'done' && !job.doneAt && { doneAt: new Date().toISOString() }),
+    };
   }
+  // It goes on after all, and would fall off the Schedule with the day on which it was done.
+  const goesOn = isReopened(job, before) && job.ongoing && !job.multiDay;
+  return goesOn && job.dateTo && job.dateTo <= lastDay ? { dateTo: null } : {};
 }
 
 function isReopened({ status }: Job, before?: Job | null): boolean {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Job } from '#core/types';
-import { lists } from '#data/lists';
-import { sbDeleteRecord } from '#data/sync';
+import { hold, lists } from '#data/lists';
+import { remove } from '#data/records';
 import { crewDispatchAssign, crewSendJob } from '#features/crew/crew';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { ask } from '#ui/dialogs';
@@ -15,7 +15,6 @@ import { saveJob } from './job-save';
 const form = vi.hoisted(() => ({ fields: {} as Partial<JobFields>, recurring: false }));
 
 vi.mock('./job-form', () => ({ jobFields: () => form.fields, unlockAllSteps: vi.fn() }));
-vi.mock('./job-list', () => ({ renderJobs: vi.fn() }));
 vi.mock('#ui/paint', async (original) => ({
   ...(await original<object>()),
   control: (id: string) => ({ value: id === 'j-freq' ? '7' : '', checked: form.recurring }),
@@ -24,22 +23,20 @@ vi.mock('#ui/screens', () => ({ closeScreen: vi.fn(), _screenStack: [] }));
 vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
 vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
-vi.mock('#data/sync', () => ({ sbDeleteRecord: vi.fn() }));
+vi.mock('#data/records', { spy: true });
 vi.mock('#features/crew/crew', async (original) => ({
   ...(await original<object>()),
   crewDispatchAssign: vi.fn(),
   crewSendJob: vi.fn(),
 }));
 vi.mock('#features/documents/auto-invoice', () => ({ checkAutoInvoice: vi.fn() }));
-vi.mock('#features/schedule/schedule', () => ({ renderWeek: vi.fn() }));
 
 const fields: Partial<JobFields> = { date: '2026-02-02', type: 'Deck', status: 'done' };
 
 beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
-  lists.jobs = [];
+  hold('jobs', []);
   openForm(null);
   form.fields = fields;
   form.recurring = false;
@@ -47,7 +44,7 @@ beforeEach(() => {
 
 function openForm(record: Job | null, shown: Partial<JobFields> = {}): void {
   jobDraft.editJobId = record?.id ?? null;
-  jobDraft.opened = { record, fields: shown, lines: [], photos: [], savedAs: '' };
+  jobDraft.opened = { record, fields: shown, lines: [], photos: [], savedAs: '', stepsOpen: false };
 }
 
 test.each<[Partial<JobFields>, string]>([
@@ -64,7 +61,9 @@ test('the invoice is offered when a job becomes done, not when a done one is sav
   saveJob();
   vi.runAllTimers();
   const [job] = lists.jobs;
-  expect(checkAutoInvoice).toHaveBeenCalledExactlyOnceWith(job);
+  expect(checkAutoInvoice).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ id: job?.id, status: 'done' }),
+  );
   expect(job).toMatchObject({ doneAt: expect.any(String), _log: [{ a: 'new' }] });
 
   openForm(job!, fields);
@@ -95,18 +94,24 @@ test('a job becomes the first of a series, and later saves leave the series alon
 
 test('the crew hears who had the job before', () => {
   const job: Job = { id: 'j_1', assignedTo: 'owner/1' };
-  lists.jobs = [job];
+  hold('jobs', [job]);
   openForm(job, { assignedTo: 'owner/1' });
   form.fields = { ...fields, assignedTo: '' };
   saveJob();
-  expect(crewDispatchAssign).toHaveBeenCalledExactlyOnceWith('owner/1', lists.jobs[0]);
+  expect(crewDispatchAssign).toHaveBeenCalledExactlyOnceWith(
+    'owner/1',
+    expect.objectContaining({ id: 'j_1', assignedTo: '' }),
+  );
   expect(lists.jobs[0]?.assignedTo).toBe('');
 });
 
 test('deleting a series keeps its earlier jobs and tells devices and crew of the others', async () => {
   const days = ['2026-02-02', '2026-02-09', '2026-02-16'];
-  lists.jobs = days.map((date) => ({ id: date, date, seriesId: 's_1', assignedTo: 'owner/1' }));
-  lists.jobs.push({ id: 'other', date: '2026-02-20' });
+  hold(
+    'jobs',
+    days.map((date) => ({ id: date, date, seriesId: 's_1', assignedTo: 'owner/1' })),
+  );
+  hold('jobs', [...lists.jobs, { id: 'other', date: '2026-02-20' }]);
   openForm(lists.jobs[1]!);
   vi.mocked(ask).mockResolvedValueOnce(false);
   await delJobSeries();
@@ -114,6 +119,20 @@ test('deleting a series keeps its earlier jobs and tells devices and crew of the
   vi.mocked(ask).mockResolvedValueOnce(true);
   await delJobSeries();
   expect(lists.jobs.map(({ id }) => id)).toEqual(['2026-02-02', 'other']);
-  expect(sbDeleteRecord).toHaveBeenCalledExactlyOnceWith('vlm_jobs', days.slice(1));
+  expect(remove).toHaveBeenCalledExactlyOnceWith('jobs', ...days.slice(1));
   expect(crewSendJob).toHaveBeenCalledTimes(2);
+});
+
+test('a series whose first job was done already has its next visit and the invoice offer', () => {
+  form.recurring = true;
+  saveJob();
+  vi.runAllTimers();
+  expect(lists.jobs.map(({ date }) => date)).toEqual(['2026-02-02', '2026-02-09']);
+  expect(checkAutoInvoice).toHaveBeenCalledTimes(1);
+});
+
+test('a year that is half typed is no date', () => {
+  form.fields = { ...fields, date: '0002-02-03' };
+  saveJob();
+  expect(lists.jobs).toEqual([]);
 });

@@ -1,19 +1,16 @@
 import { guarded } from '#core/guard';
-import { withRecord } from '#core/records';
 import type { Job, SeriesFrequency } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
-import { lists } from '#data/lists';
-import { K, save } from '#data/store';
+import { change, put } from '#data/records';
 import { crewDispatchAssign } from '#features/crew/crew';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
-import { renderDocs } from '#features/documents/doc-list';
 import { scheduling } from '#features/documents/schedule-approved';
-import { updateNotif } from '#features/notices/bell';
 import { _pqDel } from '#features/photos/photo-queue';
 import { geoStampJob } from '#features/places/geocoding';
 import { railRenderBanner, railSyncStatuses } from '#features/rail/rail';
-import { renderWeek } from '#features/schedule/schedule';
-import { autoLogKmForJob, autoLogKmHomeIfDayFinished, isJobKmTicked } from '#features/travel/trips';
+import { autoLogKmHomeIfDayFinished } from '#features/travel/trip-home';
+import { autoLogKmForJob } from '#features/travel/trip-logging';
+import { isJobKmTicked } from '#features/travel/trips';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
@@ -21,8 +18,7 @@ import { closeScreen } from '#ui/screens';
 import { jobDraft } from './job-draft';
 import { jobFields, unlockAllSteps } from './job-form';
 import { addJobLine } from './job-lines';
-import { renderJobs } from './job-list';
-import { editedJob, findJob, stampStatus } from './job-record';
+import { editedJob, findJob, stampsOf } from './job-record';
 import { advanceSeries } from './job-series';
 import { autoOpenJobSlotPicker } from './job-when';
 
@@ -47,62 +43,67 @@ export function saveJob(): void {
   // A line that was typed but not added is meant to be there.
   if (control('j-line-desc').value.trim()) addJobLine();
   const fields = jobFields();
-  if (!fields.date) {
+  // A year that is only half typed is no date yet.
+  if (fields.date < '2000') {
     toast('Pick a slot for this job first');
-    unlockAllSteps();
+    openSteps();
     autoOpenJobSlotPicker(SLOT_DELAY_MS);
     return;
   }
   if (!fields.type) {
     toast('Add a job description');
-    unlockAllSteps();
+    openSteps();
     flashField('j-type');
     return;
   }
 
   const { record, photos } = jobDraft.opened;
   const before = findJob(record?.id) ?? record;
-  const job = editedJob(fields);
-  stampStatus(job, before);
-  const startsSeries = control('j-recur').checked && !job.seriesId;
-  if (startsSeries) startSeries(job);
-  logChanges(before, job, LOGGED_FIELDS);
-  if (before) logLines(before.lineItems, job.lineItems, job);
-
-  lists.jobs = withRecord(lists.jobs, job);
-  save(K.jobs, lists.jobs);
+  const edited = editedJob(fields);
+  const startsSeries = control('j-recur').checked && !edited.seriesId;
+  const job = logged(before, {
+    ...edited,
+    ...stampsOf(edited, before),
+    ...(startsSeries && newSeries(edited)),
+  });
+  put('jobs', job);
   jobDraft.opened.savedAs = job.id;
   const linked = linkScheduledQuote(job.id);
   closeScreen('m-job');
 
-  guarded('schedule', renderWeek);
-  guarded('jobs', renderJobs);
   guarded('job coordinates', () => geoStampJob(job.id));
   guarded('job to its crew member', () => crewDispatchAssign(before?.assignedTo ?? '', job));
   for (const { id, pending } of photos) if (pending) guarded('removed photo', () => _pqDel(id));
   if (linked) toast('Job scheduled from quote ✓');
   else if (startsSeries) toast(record ? 'Job is now recurring' : 'Recurring job set up');
-  if (!startsSeries) followUp(job, before?.status === 'done');
+  followUp(job, before?.status === 'done');
 }
 
-function startSeries(job: Job): void {
-  Object.assign(job, {
+/** What is missing may stand in any step. */
+function openSteps(): void {
+  jobDraft.opened.stepsOpen = true;
+  unlockAllSteps();
+}
+
+function logged(before: Job | null, job: Job): Job {
+  const changed = logChanges(before, job, LOGGED_FIELDS);
+  return before ? logLines(before.lineItems, job.lineItems, changed) : changed;
+}
+
+function newSeries({ date }: Job): Partial<Job> {
+  return {
     seriesId: `s_${Date.now()}`,
     seriesFreq: control('j-freq').value as SeriesFrequency,
-    seriesStart: job.date,
+    seriesStart: date,
     seriesHidden: false,
-  } satisfies Partial<Job>);
+  };
 }
 
 /** Ties the approved quote that the form was opened for to its job. */
 function linkScheduledQuote(jobId: string): boolean {
-  const quote = lists.docs.find(({ id }) => id === scheduling._scheduleFromDocId);
+  const quote = change('docs', scheduling._scheduleFromDocId, { jobId });
   scheduling._scheduleFromDocId = null;
-  if (!quote) return false;
-  lists.docs = withRecord(lists.docs, { ...quote, jobId });
-  save(K.docs, lists.docs);
-  guarded('documents', renderDocs);
-  return true;
+  return quote !== undefined;
 }
 
 function followUp(job: Job, wasDone: boolean): void {
@@ -114,7 +115,6 @@ function followUp(job: Job, wasDone: boolean): void {
   if (justDone) {
     setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(job)), INVOICE_DELAY_MS);
   }
-  guarded('bell', updateNotif);
 }
 
 function logDrive(job: Job): void {

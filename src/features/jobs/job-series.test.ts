@@ -1,13 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Job, SeriesFrequency } from '#core/types';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { crewSendJob } from '#features/crew/crew';
 import { advanceSeries, nextSeriesDate } from './job-series';
 
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
 vi.mock('#features/crew/crew', () => ({ crewSendJob: vi.fn(), crewJobPayload: vi.fn() }));
-vi.mock('#features/schedule/schedule', () => ({ renderWeek: vi.fn() }));
-vi.mock('./job-list', () => ({ renderJobs: vi.fn() }));
 
 const mowing: Job = {
   id: 'j_1',
@@ -31,8 +28,8 @@ const mowing: Job = {
 
 beforeEach(() => {
   vi.clearAllMocks();
-  lists.jobs = [mowing];
-  lists.crew = [];
+  hold('jobs', [mowing]);
+  hold('crew', []);
 });
 
 test.each<[string, SeriesFrequency, number, string]>([
@@ -48,11 +45,15 @@ test.each<[string, SeriesFrequency, number, string]>([
 
 test('a completed job makes the next one, once, without what belongs to its own visit', () => {
   advanceSeries('j_1');
-  lists.jobs = lists.jobs.map((job) => (job.id === 'j_1' ? { ...job, status: 'invoiced' } : job));
+  hold(
+    'jobs',
+    lists.jobs.map((job) => (job.id === 'j_1' ? { ...job, status: 'invoiced' } : job)),
+  );
   advanceSeries('j_1');
   expect(lists.jobs).toHaveLength(2);
-  expect(lists.jobs[1]).toStrictEqual({
-    id: expect.stringMatching(/^j_\d+_n$/),
+  expect({ ...lists.jobs[1], _u: 0 }).toStrictEqual({
+    _u: 0,
+    id: 'j_1_n',
     seriesId: 's_1',
     seriesFreq: '7',
     seriesAdvanced: false,
@@ -70,11 +71,11 @@ test('a completed job makes the next one, once, without what belongs to its own 
 
 test('only a job of the series that still stands blocks the next day', () => {
   const booked: Job = { id: 'j_2', seriesId: 's_1', date: '2026-06-08', status: 'cancelled' };
-  lists.jobs = [mowing, booked];
+  hold('jobs', [mowing, booked]);
   advanceSeries('j_1');
   expect(lists.jobs).toHaveLength(3);
 
-  lists.jobs = [mowing, { ...booked, status: 'confirmed' }];
+  hold('jobs', [mowing, { ...booked, status: 'confirmed' }]);
   advanceSeries('j_1');
   expect(lists.jobs).toHaveLength(2);
   expect(lists.jobs[0]?.seriesAdvanced).toBe(true);
@@ -84,7 +85,10 @@ test('every device gives the next job the same id, and every series its own', ()
   vi.useFakeTimers();
   const next = (ids: string[]) => {
     vi.advanceTimersByTime(1000);
-    lists.jobs = ids.map((id) => ({ ...mowing, id, seriesId: `s${id}` }));
+    hold(
+      'jobs',
+      ids.map((id) => ({ ...mowing, id, seriesId: `s${id}` })),
+    );
     ids.forEach(advanceSeries);
     return lists.jobs.slice(ids.length).map(({ id }) => id);
   };
@@ -97,8 +101,8 @@ test('every device gives the next job the same id, and every series its own', ()
 
 test('the next job goes to a crew member only with the whole series and a linked phone', () => {
   const next = (job: Partial<Job>, member: object) => {
-    lists.jobs = [{ ...mowing, assignedTo: 'owner/1', ...job }];
-    lists.crew = [{ id: 'owner/1', ...member }];
+    hold('jobs', [{ ...mowing, assignedTo: 'owner/1', ...job }]);
+    hold('crew', [{ id: 'owner/1', ...member }]);
     advanceSeries('j_1');
     return lists.jobs[1]?.assignedTo;
   };

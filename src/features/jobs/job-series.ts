@@ -1,11 +1,9 @@
 import { _localDay, localDayStr } from '#core/days';
 import { guarded } from '#core/guard';
-import type { Job, SeriesFrequency } from '#core/types';
+import type { Draft, Job, SeriesFrequency } from '#core/types';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
+import { change, find, seed } from '#data/records';
 import { crewJobPayload, crewSendJob } from '#features/crew/crew';
-import { renderWeek } from '#features/schedule/schedule';
-import { renderJobs } from './job-list';
 import { findJob } from './job-record';
 
 /** A recurring job is a chain of ordinary jobs: completing one makes the next. */
@@ -31,6 +29,9 @@ const OF_ONE_VISIT = [
   'railWorkOrderNo',
   'railAgency',
   'railLoggedBy',
+  '_u',
+  '_by',
+  '_unpaid',
 ] as const satisfies readonly (keyof Job)[];
 
 /** The day that lies n steps of a frequency after another. */
@@ -59,26 +60,25 @@ export function advanceSeries(jobId: string): void {
   if (!job?.seriesId || job.seriesAdvanced) return;
   if (job.status !== 'done' && job.status !== 'invoiced') return;
 
-  lists.jobs = lists.jobs.map((one) => (one === job ? { ...job, seriesAdvanced: true } : one));
   const next = job.date && job.seriesFreq && successor(job, job.date, job.seriesFreq);
-  if (next) lists.jobs.push(next);
-  save(K.jobs, lists.jobs);
-  guarded('jobs', renderJobs);
-  guarded('schedule', renderWeek);
-  if (next && next.assignedTo) sendToCrew(next, next.assignedTo);
+  change('jobs', jobId, { seriesAdvanced: true });
+  if (!next) return;
+  seed('jobs', next);
+  if (next.assignedTo) sendToCrew(next, next.assignedTo);
 }
 
-/** Null when another job of the series has the day already. */
+/** Null when it has been made already, or another job of the series has the day. */
 function successor(job: Job, day: string, frequency: SeriesFrequency): Job | null {
+  const id = nextId(job.id);
   const date = nextSeriesDate(day, frequency);
   const taken = lists.jobs.some(
     (other) =>
       other.seriesId === job.seriesId && other.date === date && other.status !== 'cancelled',
   );
-  if (taken) return null;
-  const next: Job = {
+  if (taken || find('jobs', id)) return null;
+  const next: Draft<Job> = {
     ...job,
-    id: nextId(job),
+    id,
     date,
     dateTo: null,
     status: 'confirmed',
@@ -94,13 +94,12 @@ function successor(job: Job, day: string, frequency: SeriesFrequency): Job | nul
 }
 
 /**
- * The same on every device: the phone on site and the office may complete a job before they hear of
- * each other, and that makes one next job, not two.
+ * Follows from the job's own id, `…_n` after the first and `…_n2` after that: the phone on site and
+ * the office may complete a job before they hear of each other, and that makes one next job, not two.
  */
-function nextId(job: Job): string {
-  let time = Number(/^j_(\d{13})/.exec(job.id)?.[1] ?? Date.now()) + 1;
-  while (findJob(`j_${time}_n`)) time++;
-  return `j_${time}_n`;
+function nextId(id: string): string {
+  const [, first, count] = /^(.*?)(?:_n(\d*))?$/.exec(id)!;
+  return count === undefined ? `${first}_n` : `${first}_n${Number(count || 1) + 1}`;
 }
 
 function staysWithCrew(job: Job): boolean {

@@ -1,35 +1,79 @@
-import { notBuilt } from '#core/not-built';
+/** The step of the job form that books its day and time. */
+import { durToMins } from '#core/days';
+import { cName } from '#data/names';
 import { _rpSyncBtn } from '#features/records/record-picker';
-import { showSlotInputs, slotText, toggleSlotInputs } from '#features/slots/slot-inputs';
-import { flashField } from '#ui/flash-field';
+import {
+  pickSlot,
+  showSlotInputs,
+  type SlotForm,
+  slotText,
+  toggleSlotInputs,
+} from '#features/slots/slot-inputs';
+import { _slotWhenSub } from '#features/slots/slot-note';
+import { diaryOf, slotPeople } from '#features/slots/slot-people';
+import { SLOT_DEFAULT_MINS } from '#features/slots/slot-times';
 import { control, element } from '#ui/paint';
 import { _screenStack } from '#ui/screens';
 import { jobDraft } from './job-draft';
 
-/** The step of the job form that books its day and time. */
+const JOB: SlotForm = {
+  id: 'j-when',
+  date: 'j-date',
+  time: 'j-time',
+  length: 'j-dur',
+  kind: 'job',
+  booked: 'Booked',
+};
+const WHAT_LENGTH = 60;
+
+export function openJobSlotPicker(): void {
+  const { editJobId, _jobFormWho } = jobDraft;
+  const customer = control('j-cname').value.trim() || cName(control('j-cust').value);
+  const what = [customer, control('j-type').value.trim()].filter(Boolean).join(' · ');
+  pickSlot(JOB, SLOT_DEFAULT_MINS, {
+    title: editJobId ? 'Move this job' : 'Pick a slot',
+    what: what.length > WHAT_LENGTH ? `${what.slice(0, WHAT_LENGTH - 3)}…` : what,
+    excludeId: editJobId,
+    address: control('j-addr').value.trim(),
+    crew: true,
+    crewId: _jobFormWho,
+    onPick: (_date, _time, _minutes, crewId) => {
+      element('j-date').classList.remove('field-flash');
+      if (crewId !== undefined) setAssignee(crewId);
+      syncJobWhenBtn();
+    },
+  });
+}
+
+/** Nobody is told before the form is saved; the form saves an assignee only with the row in view. */
+function setAssignee(crewId: string): void {
+  jobDraft._jobFormWho = crewId;
+  const name = slotPeople().find(({ id }) => id === crewId)?.name ?? '';
+  const hint = crewId ? '' : 'Nobody on the crew — it stays on your schedule';
+  _rpSyncBtn('j-who-btn', 'j-who-main', 'j-who-sub', name, hint, crewId !== '');
+  element('j-who-row').hidden = false;
+}
 
 export function syncJobWhenBtn(): void {
-  const date = control('j-date').value;
-  const when = slotText(date, control('j-time').value) || 'Pick a slot';
-  const hint = date ? 'Tap to move it' : 'See your openings and drop it in';
-  _rpSyncBtn('j-when-btn', 'j-when-main', 'j-when-sub', when, hint, date !== '');
+  const when = slotText(JOB);
+  const { editJobId, _jobFormWho } = jobDraft;
+  const [date, time, length] = ['j-date', 'j-time', 'j-dur'].map((id) => control(id).value);
+  const minutes = durToMins(length) || SLOT_DEFAULT_MINS;
+  const hint = when
+    ? _slotWhenSub(date, time, minutes, editJobId, diaryOf(_jobFormWho))
+    : 'See your openings and drop it in';
+  _rpSyncBtn('j-when-btn', 'j-when-main', 'j-when-sub', when || 'Pick a slot', hint, when !== '');
 }
 
 /** Collapses the plain inputs and repaints the button; every opener of the form runs it. */
 export function resetJobWhen(): void {
-  showSlotInputs('j-when', false);
+  showSlotInputs(JOB, false);
   element('j-date').classList.remove('field-flash');
   syncJobWhenBtn();
 }
 
 export function toggleJobWhenManual(): void {
-  toggleSlotInputs('j-when');
-}
-
-export function openJobSlotPicker(): void {
-  notBuilt('slot picker of the job form');
-  showSlotInputs('j-when', true);
-  flashField('j-date');
+  toggleSlotInputs(JOB);
 }
 
 /** Opens the picker once the form has slid in, unless it is closed or on another job by then. */

@@ -1,5 +1,6 @@
 import type { PhotoLabel } from '#core/types';
 import { dataOwner, ownerTag } from '#data/session';
+import type { UploadedPhoto } from './photo-uses';
 
 /**
  * The photos that wait on this device for their upload, in a database of their own: records carry
@@ -15,6 +16,8 @@ export interface PhotoQueueItem {
   createdAt: number;
   /** How often the image host has refused it. */
   attempts: number;
+  /** Where the image host keeps it, while the records may still have to learn that. */
+  uploaded?: UploadedPhoto;
   /** The business whose record shows the photo; added when the item is stored. */
   owner?: string;
   /** On a crew phone: the job that the photo belongs to. */

@@ -1,18 +1,13 @@
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Photo } from '#core/types';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { setDemoMode, setPushGate } from '#data/mode';
 import { setSession } from '#data/session';
-import { save } from '#data/store';
 import { toast } from '#ui/message-bar';
 import { _pqGet, _pqPut, waitingIds } from './photo-database';
 import { _photoQueued, _pqDel, _pqFlushOne, addPickedPhotos, flushPhotoQueue } from './photo-queue';
-
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
-vi.mock('#features/schedule/schedule', () => ({ renderWeek: vi.fn() }));
-vi.mock('#features/jobs/job-list', () => ({ renderJobs: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
+import { addPhoto } from './photo-uses';
 
 const UPLOADED = { secure_url: 'https://host/upload/1', public_id: 'job_photos/1' };
 const REFUSED = { error: { message: 'Invalid image file' } };
@@ -29,14 +24,17 @@ beforeEach(() => {
   vi.stubGlobal('document', { querySelectorAll: () => [] });
   vi.stubGlobal('navigator', { onLine: true });
   vi.stubGlobal('FileReader', FileReaderStub);
-  lists.jobs = [{ id: 'j_1', photos: [] }];
+  hold('jobs', [{ id: 'j_1', photos: [] }]);
 });
 
 afterEach(async () => {
   for (const id of await waitingIds()) {
-    lists.jobs = [];
+    hold('jobs', []);
     await _pqDel(id);
   }
+  // The timer finds nothing to do any more and stops.
+  await nextTry();
+  await nextTry();
   vi.useRealTimers();
 });
 
@@ -50,9 +48,9 @@ class FileReaderStub extends EventTarget {
 
 /** Takes a photo of the job, as it is stored at that moment. */
 async function takePhoto(): Promise<Photo> {
-  const photos = () => lists.jobs[0]!.photos!;
-  await _photoQueued(new File([], 'bytes'), 'before', 'job_photos', photos, () => {});
-  return photos().at(-1)!;
+  const file = new File([], 'bytes');
+  await _photoQueued(file, 'before', 'job_photos', (photo) => addPhoto('jobs', 'j_1', photo));
+  return lists.jobs[0]!.photos!.at(-1)!;
 }
 
 async function nextTry(): Promise<void> {
@@ -77,15 +75,21 @@ test('a photo taken without signal shows at once and goes up by itself later', a
   await settled();
 
   // A pull has replaced the record meanwhile.
-  lists.jobs = structuredClone(lists.jobs);
+  hold('jobs', structuredClone(lists.jobs));
   answers(UPLOADED);
   await nextTry();
   expect(lists.jobs[0]?.photos).toEqual([
     { id: photo.id, label: 'before', url: UPLOADED.secure_url, publicId: UPLOADED.public_id },
   ]);
-  expect(save).toHaveBeenCalledWith('vlm_jobs', lists.jobs);
+
+  // An older version of the record comes back once more: the photo's address isn't lost.
+  hold('jobs', [{ id: 'j_1', photos: [photo] }]);
+  await nextTry();
+  expect(lists.jobs[0]?.photos?.[0]?.url).toBe(UPLOADED.secure_url);
+  expect(await waitingIds()).toEqual([photo.id]);
+  await nextTry();
   expect(await waitingIds()).toEqual([]);
-  expect(vi.getTimerCount()).toBe(1);
+  expect(host).toHaveBeenCalledTimes(2);
   await nextTry();
   expect(vi.getTimerCount()).toBe(0);
 });
@@ -133,7 +137,7 @@ test('the bytes go only when nothing shows the photo any more', async () => {
   const { id } = await takePhoto();
   await _pqDel(id);
   expect(await _pqGet(id)).not.toBeNull();
-  lists.jobs = [{ id: 'j_1', photos: [] }];
+  hold('jobs', [{ id: 'j_1', photos: [] }]);
   await _pqDel(id);
   expect(await _pqGet(id)).toBeNull();
 });
@@ -169,12 +173,8 @@ test.each([
   setDemoMode(true);
   const photos: Photo[] = [];
   const input = { files: [new File([], 'bytes')] };
-  await addPickedPhotos(
-    input as unknown as HTMLInputElement,
-    'before',
-    'job_photos',
-    photos,
-    () => {},
+  await addPickedPhotos(input as unknown as HTMLInputElement, 'before', 'job_photos', (photo) =>
+    photos.push(photo),
   );
   setDemoMode(false);
   expect(toast).toHaveBeenLastCalledWith(message);

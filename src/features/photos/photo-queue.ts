@@ -24,11 +24,8 @@ const RETRY_MS = 15_000;
 const HUNG_MS = 5 * 60_000;
 const MOST_REFUSALS = 10;
 
-/**
- * The list that a photo joins. A function where the list belongs to a saved record: a pull may
- * replace the record while the file is still being read.
- */
-export type PhotoList = Photo[] | (() => Photo[]);
+/** Puts a photo where it is to be seen: on a form, or on a saved record as it stands by then. */
+type AddPhoto = (photo: Photo) => void;
 
 type HostReply = { secure_url?: string; public_id?: string; error?: { message?: string } };
 
@@ -42,13 +39,12 @@ export async function addPickedPhotos(
   input: HTMLInputElement,
   label: PhotoLabel,
   folder: string,
-  list: PhotoList,
-  repaint: () => void,
+  addTo: AddPhoto,
 ): Promise<void> {
   // The next pick empties the input while these are still being read.
   const files = [...(input.files ?? [])];
   const add = _isDemoMode ? _photoDirect : _photoQueued;
-  for (const file of files) await add(file, label, folder, list, repaint);
+  for (const file of files) await add(file, label, folder, addTo);
 }
 
 /** Settles when the photo is on its list and on the device; the upload goes on by itself. */
@@ -56,8 +52,7 @@ export async function _photoQueued(
   file: File,
   label: PhotoLabel,
   folder: string,
-  list: PhotoList,
-  repaint: () => void,
+  addTo: AddPhoto,
 ): Promise<void> {
   const dataUrl = await dataAddress(file).catch(() => null);
   if (!dataUrl) {
@@ -67,7 +62,7 @@ export async function _photoQueued(
   const createdAt = Date.now();
   const id = `p_${createdAt}_${Math.floor(Math.random() * 100_000)}`;
   const stored = _pqPut({ id, dataUrl, folder, label, createdAt, attempts: 0 });
-  addTo(list, { id, label, pending: true }, repaint);
+  addTo({ id, label, pending: true });
   try {
     await stored;
     toast('Photo saved — uploading…');
@@ -82,8 +77,7 @@ export async function _photoDirect(
   file: File,
   label: PhotoLabel,
   folder: string,
-  list: PhotoList,
-  repaint: () => void,
+  addTo: AddPhoto,
 ): Promise<void> {
   toast('Uploading photo...');
   try {
@@ -92,16 +86,11 @@ export async function _photoDirect(
       toast(`Upload failed: ${error?.message ?? 'the photo was refused'}`);
       return;
     }
-    addTo(list, { id: `p_${Date.now()}`, label, url, publicId }, repaint);
+    addTo({ id: `p_${Date.now()}`, label, url, publicId });
     toast(`${label[0].toUpperCase()}${label.slice(1)} photo uploaded ✓`);
   } catch {
     toast('Upload failed — check connection');
   }
-}
-
-function addTo(list: PhotoList, photo: Photo, repaint: () => void): void {
-  (typeof list === 'function' ? list() : list).push(photo);
-  repaint();
 }
 
 function dataAddress(file: File): Promise<string> {
@@ -156,6 +145,12 @@ async function tryUpload(id: string): Promise<boolean> {
   if (!item || hasGivenUp(item) || !isOurs(item)) return false;
   // Before a login's first pull no record shows the photo yet, and its address would be lost.
   if (SB_SESSION && !_sbPulled) return true;
+  if (item.uploaded) {
+    // A merge may have brought back a record as it was before the upload.
+    if (_pqPatch(id, item.uploaded)) return true;
+    await removeItem(id);
+    return false;
+  }
 
   const { secure_url: url, public_id: publicId } = await _pqUpload(item.dataUrl, item.folder);
   if (!url) {
@@ -164,10 +159,16 @@ async function tryUpload(id: string): Promise<boolean> {
   }
   // Somebody has logged out meanwhile, or opened the demo: the photo waits for its business.
   if (!isOurs(item)) return false;
-  if (item.employeeJobId) empPhotoUploaded(item, url, publicId);
-  else _pqPatch(id, url, publicId);
-  await removeItem(id);
-  return false;
+  if (item.employeeJobId) {
+    empPhotoUploaded(item, url, publicId);
+    await removeItem(id);
+    return false;
+  }
+  const uploaded = { url, publicId };
+  _pqPatch(id, uploaded);
+  // The bytes go with a later try, when the records still show the photo from the image host.
+  await _pqPut({ ...item, uploaded });
+  return true;
 }
 
 /** Whether the lists in memory are those of the business that the photo was taken for. */

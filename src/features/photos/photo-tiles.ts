@@ -1,5 +1,5 @@
 import type { Photo } from '#core/types';
-import { viewPhoto } from '#features/documents/photo-viewer';
+import { viewPhoto } from './photo-viewer';
 import { ICO } from '#ui/icons';
 import { html, ifDefined, nothing, repeat, type TemplateResult } from '#ui/paint';
 import { cldUrl } from './image-delivery';

@@ -1,19 +1,27 @@
-import { guarded } from '#core/guard';
-import type { Photo } from '#core/types';
+import type { Expense, Photo } from '#core/types';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
+import { amend, change, find } from '#data/records';
 import { draft } from '#features/documents/doc-draft';
-import { renderDocs } from '#features/documents/doc-list';
-import { renderExp } from '#features/expenses/expenses';
 import { jobDraft } from '#features/jobs/job-draft';
-import { renderJobs } from '#features/jobs/job-list';
-import { renderWeek } from '#features/schedule/schedule';
 import { cldUrl } from './image-delivery';
 
 /** Where a photo of the queue is shown: open forms and saved records know it by its id. */
 
+/** Where the image host keeps a photo. */
+export interface UploadedPhoto {
+  url: string;
+  publicId?: string;
+}
+
 interface WithPhotos {
-  photos?: Photo[];
+  readonly id: string;
+  readonly photos?: readonly Photo[];
+}
+
+/** Adds a photo to a saved record as it stands by now: reading a picture takes a while. */
+export function addPhoto(name: 'jobs' | 'docs', recordId: string, photo: Photo): void {
+  const photos = find(name, recordId)?.photos ?? [];
+  change(name, recordId, { photos: [...photos, photo] });
 }
 
 export function isPhotoInUse(id: string): boolean {
@@ -28,36 +36,29 @@ export function isPhotoInUse(id: string): boolean {
   );
 }
 
-/** Gives an uploaded photo its address wherever it is shown, and saves the records that have it. */
-export function _pqPatch(id: string, url: string, publicId?: string): void {
-  const patch = (records: readonly WithPhotos[]): boolean => {
-    const photos = records.flatMap((record) => record.photos ?? []).filter((one) => one.id === id);
-    for (const photo of photos) {
-      Object.assign(photo, { url, publicId });
-      delete photo.pending;
-    }
-    return photos.length > 0;
-  };
-  patch([{ photos: jobDraft._jobPhotos }, { photos: draft._docPhotos }]);
-  if (patch(lists.jobs)) {
-    save(K.jobs, lists.jobs);
-    guarded('schedule', renderWeek);
-    guarded('jobs', renderJobs);
-  }
-  if (patch(lists.docs)) {
-    save(K.docs, lists.docs);
-    guarded('documents', renderDocs);
-  }
-  const receipts = lists.exps.filter((expense) => expense.receiptPending === id);
+/**
+ * Gives an uploaded photo its address wherever it is shown without one; answers whether that was
+ * anywhere.
+ */
+export function _pqPatch(id: string, { url, publicId }: UploadedPhoto): boolean {
+  const waits = (photo: Photo) => photo.id === id && !photo.url;
+  const mended = (photo: Photo) =>
+    waits(photo) ? { ...photo, url, publicId, pending: undefined } : photo;
+  const waiting = ({ photos }: WithPhotos) => photos?.some(waits) ?? false;
+
+  const forms = [jobDraft._jobPhotos, draft._docPhotos].filter((photos) => photos.some(waits));
+  // The lists stay the same ones: pictures that are still being read join them.
+  for (const photos of forms) photos.splice(0, photos.length, ...photos.map(mended));
+  const jobs = lists.jobs.filter(waiting);
+  for (const job of jobs) amend('jobs', job.id, { photos: job.photos?.map(mended) });
+  const docs = lists.docs.filter(waiting);
+  for (const doc of docs) amend('docs', doc.id, { photos: doc.photos?.map(mended) });
+  const receipts = lists.exps.filter((expense: Expense) => expense.receiptPending === id);
   for (const expense of receipts) {
-    expense.receiptUrl = url;
-    delete expense.receiptPending;
-  }
-  if (receipts.length) {
-    save(K.exp, lists.exps);
-    guarded('expenses', renderExp);
+    amend('exps', expense.id, { receiptUrl: url, receiptPending: undefined });
   }
   _pqPatchThumb(id, url);
+  return forms.length + jobs.length + docs.length + receipts.length > 0;
 }
 
 /** Changes this one picture in place: a redrawn gallery would flicker with every upload of many. */

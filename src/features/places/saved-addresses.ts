@@ -1,16 +1,143 @@
-import { notBuilt } from '#core/not-built';
-import type { Coordinates } from '#core/types';
+/** The address book: every place that the app has located, shared by all devices. */
+import type { Coordinates, SavedAddress } from '#core/types';
+import { HOME_COORDS } from '#data/business';
+import { lists } from '#data/lists';
+import { amend, find, put } from '#data/records';
+import { _saConfidence, SURE_ENOUGH } from './address-confidence';
+import { _saKeys, _saLoose, _saNorm, savedAddressId } from './address-keys';
+import type { Bias, GeocodeHit } from './route-service';
 
-export function savedAddressMigrate(): void {
-  notBuilt('savedAddressMigrate');
+type ByKey = Map<string, SavedAddress[]>;
+
+/** Who answers for which text, until the list changes. */
+let index: { of: readonly SavedAddress[]; nicknames: ByKey; addresses: ByKey } | null = null;
+/** An entry is never changed in place, so its texts are read once. */
+const aliasKeys = new WeakMap<SavedAddress, readonly string[]>();
+
+/**
+ * The one place that an address or a nickname means. Null when several could be meant: no place is
+ * better than the wrong one.
+ */
+export function _saFind(text: string | undefined): SavedAddress | null {
+  const keys = _saKeys(text);
+  if (!keys.length || !lists.savedAddrs.length) return null;
+  const { nicknames, addresses } = bookIndex();
+  return theOne(nicknames, keys) ?? theOne(addresses, keys);
 }
 
-export function openAddresses(): void {
-  notBuilt('openAddresses');
+function theOne(entries: ByKey, keys: readonly string[]): SavedAddress | null {
+  const meant = new Set(keys.flatMap((key) => entries.get(key) ?? []));
+  return meant.size === 1 ? [...meant][0]! : null;
 }
 
-/** Keeps the place of an address in the address book, or refreshes it there. */
-export function _saStore(address: string, coords: Coordinates): void {
-  notBuilt('_saStore');
-  void [address, coords];
+function bookIndex(): NonNullable<typeof index> {
+  if (index?.of === lists.savedAddrs) return index;
+  index = { of: lists.savedAddrs, nicknames: new Map(), addresses: new Map() };
+  for (const entry of lists.savedAddrs) {
+    if (entry.nick) enter(index.nicknames, _saLoose(entry.nick), entry);
+    if (entry.quarantined) continue;
+    for (const key of _saAliases(entry)) enter(index.addresses, key, entry);
+  }
+  return index;
+}
+
+function enter(entries: ByKey, key: string, entry: SavedAddress): void {
+  const named = entries.get(key);
+  if (named) named.push(entry);
+  else entries.set(key, [entry]);
+}
+
+function _saAliases(entry: SavedAddress): readonly string[] {
+  let keys = aliasKeys.get(entry);
+  if (!keys) {
+    const { key, address, canonicalAddress, formattedAddress, aliases = [] } = entry;
+    const texts = [key, address, canonicalAddress, formattedAddress, ...aliases];
+    keys = [...new Set(texts.flatMap(_saKeys))];
+    aliasKeys.set(entry, keys);
+  }
+  return keys;
+}
+
+/** Around home, where most places are. */
+export function _saBias(): Bias | null {
+  if (!HOME_COORDS || !Number.isFinite(HOME_COORDS.lat) || !Number.isFinite(HOME_COORDS.lng)) {
+    return null;
+  }
+  return { ...HOME_COORDS, radiusKm: 200 };
+}
+
+/**
+ * Keeps the place of an address in the address book, or refreshes it there, and answers its entry.
+ * A place that is known in other words gets no second entry: of two that match, neither would answer.
+ */
+export function _saStore(
+  address: string,
+  place: Coordinates | GeocodeHit,
+): SavedAddress | undefined {
+  const key = _saNorm(address);
+  const { lat, lng } = place;
+  if (!key.trim() || lat == null || lng == null) return undefined;
+  const lastUsed = Date.now();
+  const known = lists.savedAddrs.find((entry) => entry.key === key) ?? _saFind(address);
+  const id = known?.id ?? savedAddressId(key);
+  if (known) {
+    const latest = known.key === key ? address : known.address;
+    amend('savedAddrs', id, { address: latest, lat, lng, uses: (known.uses ?? 0) + 1, lastUsed });
+  } else {
+    const label = address.split(',', 1)[0]!.trim() || address;
+    const aliases = [address];
+    put('savedAddrs', { id, key, label, address, lat, lng, uses: 1, lastUsed, aliases });
+  }
+  if ('placeId' in place && place.placeId) {
+    _saVerifyRecord(find('savedAddrs', id), address, place, _saBias());
+  }
+  return find('savedAddrs', id);
+}
+
+/**
+ * Weighs what the geocoder answered for an entry: it becomes verified, or doubtful, and then no
+ * longer answers for its address. True when it's verified.
+ */
+export function _saVerifyRecord(
+  entry: SavedAddress | undefined,
+  asked: string,
+  hit: GeocodeHit | null,
+  bias: Bias | null,
+): boolean {
+  if (!entry || !hit?.placeId) return false;
+  const confidence = _saConfidence(asked, hit, bias);
+  const now = Date.now();
+  if (confidence < SURE_ENOUGH) {
+    amend('savedAddrs', entry.id, {
+      quarantined: true,
+      quarantineReason: 'low_confidence',
+      confidence,
+      checkedAt: now,
+    });
+    return false;
+  }
+  const address = (entry.address || asked).trim();
+  const canonicalAddress = hit.formattedAddress || address;
+  amend('savedAddrs', entry.id, {
+    key: _saNorm(address),
+    address,
+    canonicalAddress,
+    formattedAddress: canonicalAddress,
+    googlePlaceId: hit.placeId,
+    placeId: hit.placeId,
+    lat: hit.lat,
+    lng: hit.lng,
+    suburb: hit.suburb,
+    postcode: hit.postcode,
+    state: hit.state,
+    country: hit.country || 'Australia',
+    source: 'google',
+    verified: true,
+    verifiedAt: now,
+    confidence,
+    quarantined: false,
+    quarantineReason: undefined,
+    aliases: [...new Set([...(entry.aliases ?? []), address, canonicalAddress])],
+  });
+  return true;
 }

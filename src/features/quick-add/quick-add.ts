@@ -3,6 +3,7 @@ import { guarded } from '#core/guard';
 import { coachQuickAdd } from '#features/coach/coach-marks';
 import { newDoc, newVisitQuote } from '#features/documents/doc-editor';
 import { newJob } from '#features/jobs/job-form';
+import { openNewTrip } from '#features/travel/trip-form';
 import { ICO, type IconName } from '#ui/icons';
 import { element, html, type TemplateResult } from '#ui/paint';
 
@@ -17,7 +18,7 @@ interface Entry {
 const ENTRIES: readonly Entry[] = [
   { id: 'qa-newjob', label: 'New Job', icon: 'job', open: () => newJob() },
   { id: 'qa-sitevisit', label: 'Site Visit', icon: 'pin', open: newVisitQuote },
-  { id: 'qa-newtrip', label: 'New Trip', icon: 'car' },
+  { id: 'qa-newtrip', label: 'New Trip', icon: 'car', open: openNewTrip },
   { id: 'qa-newquote', label: 'New Quote', icon: 'doc', open: () => newDoc('quote') },
   { id: 'qa-scanreceipt', label: 'Scan receipt', icon: 'camera' },
   { id: 'qa-newinvoice', label: 'New Invoice', icon: 'money', open: () => newDoc('invoice') },

@@ -5,8 +5,10 @@ import { custsSorted, fillCustDD, jobCounts } from '#features/customers/customer
 import { armClientSavedHook, newClient } from '#features/customers/customer-form';
 import { _toggleSaveClientRow } from '#features/documents/doc-customer';
 import { jobStepCheck } from '#features/jobs/job-form';
+import { checkField } from '#ui/field-checks';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
+import type { ScreenId } from '#ui/screen-ids';
 import { _screenStack } from '#ui/screens';
 import {
   _rpNorm,
@@ -17,7 +19,7 @@ import {
 } from './record-picker';
 
 interface CustomerForm {
-  screen: string;
+  screen: ScreenId;
   /** The hidden select that holds the choice; the button's ids begin with it too. */
   select: 'j-cust' | 'd-cust';
   nameField: string;
@@ -119,23 +121,28 @@ function customerOf(id: string): Customer | undefined {
 
 /** A pick replaces the details of whoever was chosen before; a site that was given stays. */
 export function _rpApplyClientToJob({ name, email, phone, address }: Customer): void {
-  control('j-cname').value = name;
-  control('j-cemail').value = email ?? '';
-  control('j-phone').value = phone ?? '';
+  fill('j-cname', name);
+  fill('j-cemail', email);
+  fill('j-phone', phone);
   fillEmpty('j-addr', address);
 }
 
 export function _rpApplyClientToDoc({ name, email, phone, address }: Customer): void {
-  control('d-cname').value = name;
-  control('d-cemail').value = email ?? '';
-  control('d-cphone').value = phone ?? '';
-  control('d-caddr').value = address ?? '';
+  fill('d-cname', name);
+  fill('d-cemail', email);
+  fill('d-cphone', phone);
+  fill('d-caddr', address);
   fillEmpty('d-addr', address);
 }
 
-function fillEmpty(id: string, value: string | undefined): void {
+function fill(id: string, value = ''): void {
   const field = control(id);
-  if (value && !field.value.trim()) field.value = value;
+  field.value = value;
+  checkField(field);
+}
+
+function fillEmpty(id: string, value: string | undefined): void {
+  if (value && !control(id).value.trim()) fill(id, value);
 }
 
 /** Runs whenever the job form's hidden select changes. */
@@ -153,8 +160,8 @@ export function autofillDoc(customerId: string): void {
   if (!customer) return;
   fillEmpty('d-addr', customer.address);
   fillEmpty('d-cemail', customer.email);
-  if (customer.phone) control('d-cphone').value = customer.phone;
-  if (customer.address) control('d-caddr').value = customer.address;
+  if (customer.phone) fill('d-cphone', customer.phone);
+  if (customer.address) fill('d-caddr', customer.address);
   _toggleSaveClientRow();
 }
 

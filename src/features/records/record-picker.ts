@@ -59,7 +59,7 @@ export function recordPickerScreen(): TemplateResult {
       id: 'm-recpick',
       title: '',
       titleId: 'rp-title',
-      onBack: closeRecordPicker,
+      onClosed: () => (_rpCtx = null),
       body: html`
         <div class="record-search">
           <p id="rp-what" class="soft"></p>
@@ -95,7 +95,6 @@ export function openRecordPicker(options: RecordPickerOptions): void {
 
 export function closeRecordPicker(): void {
   closeScreen('m-recpick');
-  _rpCtx = null;
 }
 
 export function renderRecordPicker(): void {

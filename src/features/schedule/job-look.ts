@@ -1,5 +1,6 @@
 /** How a job's status looks, on the timeline and on its cards. */
 import { fmtDate } from '#core/days';
+import { isFinished } from '#core/job-statuses';
 import type { Job } from '#core/types';
 
 const LABELS: Record<string, string> = {
@@ -36,8 +37,8 @@ export function statusEdge(status: string | undefined): string {
 }
 
 /** Ongoing work without an end day that is still under way. */
-export function isOpenEnded({ ongoing, dateTo, status }: Job): boolean {
-  return !!ongoing && !dateTo && !['done', 'invoiced', 'finalised'].includes(status ?? '');
+export function isOpenEnded(job: Job): boolean {
+  return !!job.ongoing && !job.dateTo && !isFinished(job);
 }
 
 /** The days of a job's work, in words; '' without a date. */

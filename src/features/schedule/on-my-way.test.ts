@@ -1,13 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Job } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
+import { hold } from '#data/lists';
 import { _omwBody, omwRecipient } from './on-my-way';
 
 const MOBILE = '0412 345 678';
 
 beforeEach(() => {
-  lists.custs = [{ id: 'c_1', name: 'Harbour Line', phone: '(02) 9123 4567' }];
+  hold('custs', [{ id: 'c_1', name: 'Harbour Line', phone: '(02) 9123 4567' }]);
 });
 
 test.each<[string, Partial<Job>, ReturnType<typeof omwRecipient>]>([

@@ -7,6 +7,7 @@ import { customerOf } from '#data/names';
 import { editDoc } from '#features/documents/doc-editor';
 import { editJob } from '#features/jobs/job-form';
 import { findJob } from '#features/jobs/job-record';
+import { asksOdometerFirst } from '#features/travel/odometer';
 import { _openExternal } from '#platform/outside-links';
 import { flashField } from '#ui/flash-field';
 import { ICO } from '#ui/icons';
@@ -76,7 +77,8 @@ export function navTrip(tripId: string): void {
 }
 
 export function _navTo(address: string): void {
-  if (address) _openExternal(directionsTo(address));
+  const link = address && directionsTo(address);
+  if (link && !asksOdometerFirst(link)) _openExternal(link);
 }
 
 /** The link to the map service that the device has at hand. */

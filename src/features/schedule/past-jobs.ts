@@ -1,5 +1,6 @@
 /** Jobs of days before today: the timeline doesn't draw them. */
-import { addDays, DY, fmtTime, todayStr } from '#core/days';
+import { _localDay, addDays, DY, fmtTime, todayStr } from '#core/days';
+import { isClosed, isFinished } from '#core/job-statuses';
 import { streetOf } from '#core/text';
 import type { Job } from '#core/types';
 import { lists } from '#data/lists';
@@ -14,12 +15,10 @@ import { dayAndMonth, TL_BACK } from './timeline-days';
 import { tlOpen } from './timeline-rows';
 
 const SCREEN = 'm-pastjobs';
-const COMPLETED = ['done', 'invoiced', 'paid'];
-const CLOSED = [...COMPLETED, 'finalised', 'cancelled'];
 
 /** The last day of a job's work. */
 export function endDay(job: Job): string {
-  return job.dateTo || job.date || '';
+  return _localDay(job.dateTo || job.date);
 }
 
 /** Completed jobs of the last two weeks, newest first. */
@@ -28,7 +27,8 @@ export function pastCompletedJobs(today: string): Job[] {
   return lists.jobs
     .filter(
       (job) =>
-        COMPLETED.includes(job.status ?? '') &&
+        isFinished(job) &&
+        job.status !== 'finalised' &&
         !job.seriesHidden &&
         oldest <= endDay(job) &&
         endDay(job) < today,
@@ -40,7 +40,7 @@ export function pastCompletedJobs(today: string): Job[] {
 export function unfinishedPastJobs(today: string): Job[] {
   const open = lists.jobs.filter(
     (job) =>
-      !CLOSED.includes(job.status ?? '') &&
+      !isClosed(job) &&
       !job.seriesHidden &&
       !(job.ongoing && !job.dateTo) &&
       endDay(job) &&

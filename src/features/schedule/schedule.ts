@@ -1,19 +1,15 @@
 import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
-import { _sbPulled } from '#data/mode';
 import { renderCrewExpBanner, renderCrewTodayBar } from '#features/crew/crew';
-import { repairSentInvoiceJobStates } from '#features/documents/doc-repairs';
-import { refreshJob } from '#features/jobs/job-detail';
 import { railRenderBanner } from '#features/rail/rail';
 import { renderTodoBadge } from '#features/todos/todo-list';
 import { scheduleNotifSync } from '#services/notifications';
-import { html, paint, type TemplateResult } from '#ui/paint';
+import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { pastJobsScreen } from './past-jobs';
 import { shortDay } from './timeline-days';
 import { timelineList } from './timeline-list';
 import { jumpToDate, openSchedDate, scrollToToday } from './timeline-scroll';
 import { renderNeedsInvoicing, renderQuotePending, workSections } from './work-cards';
-import { repairLegacyApprovalPlaceholders } from './work-lists';
 
 const SCROLL_DELAY_MS = 60;
 
@@ -55,26 +51,27 @@ export function scheduleScreens(): TemplateResult {
   return pastJobsScreen();
 }
 
-/** Paints the whole tab from the record lists; also after every pull that brought something. */
+/** The tab opens at its top, or at today when somebody asked for that. */
+export function openWeek(): void {
+  element('tl-list').classList.remove('tl-whole');
+  timeline._tlScrollPending = true;
+  renderWeek();
+}
+
+/** Paints the whole tab from the record lists. */
 export function renderWeek(): void {
-  // A repair is a change made now: before a merge it would win over those of other devices.
-  if (_sbPulled) {
-    repairLegacyApprovalPlaceholders();
-    repairSentInvoiceJobStates();
-  }
   const today = todayStr();
   paintedDay = today;
   paint('tl-date', `${shortDay(today)} ▾`);
   guarded('crew bar', renderCrewTodayBar);
   guarded('crew expenses', renderCrewExpBanner);
   paint('tl-list', timelineList(today));
-  placeView();
   renderNeedsInvoicing();
   guarded('quotes to send', renderQuotePending);
-  guarded('open job', refreshJob);
   scheduleNotifSync();
   guarded('work orders', railRenderBanner);
   guarded('to-do badge', renderTodoBadge);
+  placeView();
 }
 
 /** The window stays open for days: in the morning, today must not be yesterday. */

@@ -1,15 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Job, Trip } from '#core/types';
-import { lists } from '#data/lists';
-import { autoKmForJob, isJobKmTicked, kmLogged, swipeTripDone } from '#features/travel/trips';
+import { hold, lists } from '#data/lists';
+import { swipeTripDone } from '#features/travel/planned-trips';
+import { autoKmForJob } from '#features/travel/trip-logging';
+import { isJobKmTicked, kmLogged } from '#features/travel/trips';
 import { toast, toastAction } from '#ui/message-bar';
 import { swipeDone } from './swipe-done';
 
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
+vi.mock('#features/travel/planned-trips');
+vi.mock('#features/travel/trip-form');
+vi.mock('#features/travel/trip-home');
+vi.mock('#features/travel/trip-logging');
 vi.mock('#features/travel/trips');
 vi.mock('#features/documents/auto-invoice');
-vi.mock('#features/jobs/job-list', () => ({ renderJobs: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
 vi.mock('./schedule', () => ({ renderWeek: vi.fn() }));
 
 const weekly: Partial<Job> = { seriesId: 's_1', seriesFreq: '7' };
@@ -21,7 +24,7 @@ beforeEach(() => {
 
 /** The message that marking the job done ends with, and its button. */
 function messageFor(job: Partial<Job>): string[] {
-  lists.jobs = [{ id: 'j_1', date: '2026-06-23', status: 'confirmed', ...job }];
+  hold('jobs', [{ id: 'j_1', date: '2026-06-23', status: 'confirmed', ...job }]);
   swipeDone('j_1');
   const [[message, button]] = [
     ...vi.mocked(toast).mock.calls,
@@ -61,7 +64,7 @@ test('a drive that was logged by hand is not logged again', () => {
 });
 
 test('a planned trip is done as a trip, and a job that is closed stays as it was', () => {
-  lists.kms = [{ id: 'k_1', scheduled: true }];
+  hold('kms', [{ id: 'k_1', scheduled: true }]);
   swipeDone('k_1');
   expect(swipeTripDone).toHaveBeenCalledExactlyOnceWith('k_1');
 

@@ -1,6 +1,7 @@
 /** One movement, or one press, marks a job or a planned trip done. */
 import { fmtShort, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
+import { isClosed } from '#core/job-statuses';
 import { toNumber } from '#core/numbers';
 import type { Job, SeriesFrequency, Trip } from '#core/types';
 import { lists } from '#data/lists';
@@ -12,20 +13,15 @@ import { findJob } from '#features/jobs/job-record';
 import { nextSeriesDate } from '#features/jobs/job-series';
 import { setJobStatus } from '#features/jobs/job-status';
 import { railRenderBanner, railSyncStatuses } from '#features/rail/rail';
-import {
-  autoKmForJob,
-  autoLogKmHomeIfDayFinished,
-  editKm,
-  isJobKmTicked,
-  kmLogged,
-  newKmForJob,
-  swipeTripDone,
-} from '#features/travel/trips';
+import { swipeTripDone } from '#features/travel/planned-trips';
+import { editKm, newKmForJob } from '#features/travel/trip-form';
+import { autoLogKmHomeIfDayFinished } from '#features/travel/trip-home';
+import { autoKmForJob } from '#features/travel/trip-logging';
+import { isJobKmTicked, kmLogged } from '#features/travel/trips';
 import { toast, toastAction } from '#ui/message-bar';
 import { renderWeek } from './schedule';
 
 const INVOICE_DELAY_MS = 500;
-const CLOSED = ['done', 'invoiced', 'paid', 'finalised', 'cancelled'];
 
 /** How the message calls the next visit; other frequencies have no word. */
 const FREQUENCY_WORDS: Partial<Record<SeriesFrequency, string>> = {
@@ -45,7 +41,7 @@ export function swipeDone(id: string): void {
     return;
   }
   const job = findJob(id);
-  if (!job || CLOSED.includes(job.status ?? '')) {
+  if (!job || isClosed(job)) {
     renderWeek();
     if (job) toast(`Already ${job.status}`);
     return;

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Job } from '#core/types';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { pastCompletedJobs, unfinishedPastJobs } from './past-jobs';
 import { dayBandLabel, jobsByDay, jobsOnDate, tlDates, tlEndAt } from './timeline-days';
 
@@ -23,14 +23,17 @@ test.each<[string, Partial<Job>, string[]]>([
   ['a billed job', { date: TODAY, status: 'invoiced' }, []],
   ['a hidden job of a series', { date: TODAY, seriesHidden: true }, []],
 ])('%s lies on its days', (_, job, days) => {
-  lists.jobs = [{ id: 'j1', ...job }];
+  hold('jobs', [{ id: 'j1', ...job }]);
   const drawn = [...jobsByDay(tlDates(TODAY), TODAY)].filter(([, jobs]) => jobs.length);
   expect(drawn.map(([day]) => day)).toEqual(days);
 });
 
 test('a day goes by time, with untimed jobs at its end', () => {
   const times = ['', '14:00', '08:00'];
-  lists.jobs = times.map((time) => ({ id: time || 'untimed', date: TODAY, time }));
+  hold(
+    'jobs',
+    times.map((time) => ({ id: time || 'untimed', date: TODAY, time })),
+  );
   expect(jobsOnDate(TODAY, TODAY).map(({ id }) => id)).toEqual(['08:00', '14:00', 'untimed']);
 });
 
@@ -55,7 +58,7 @@ test.each<[string, Partial<Job>, 'unfinished' | 'past' | 'neither']>([
   ['done 15 days ago', { date: '2026-06-08', status: 'done' }, 'neither'],
   ['paid long ago, its invoice since deleted', { date: '2026-01-08', status: 'paid' }, 'neither'],
 ])('a job %s: %s', (_, job, list) => {
-  lists.jobs = [{ id: 'j1', ...job }];
+  hold('jobs', [{ id: 'j1', ...job }]);
   const found = {
     unfinished: unfinishedPastJobs(TODAY).length,
     past: pastCompletedJobs(TODAY).length,
@@ -64,7 +67,7 @@ test.each<[string, Partial<Job>, 'unfinished' | 'past' | 'neither']>([
 });
 
 test('a job whose invoice is paid is finished, whatever it says itself', () => {
-  lists.jobs = [{ id: 'j1', date: '2026-06-01', status: 'confirmed' }];
-  lists.docs = [{ id: 'd1', number: 'INV-001', type: 'invoice', status: 'paid', jobId: 'j1' }];
+  hold('jobs', [{ id: 'j1', date: '2026-06-01', status: 'confirmed' }]);
+  hold('docs', [{ id: 'd1', number: 'INV-001', type: 'invoice', status: 'paid', jobId: 'j1' }]);
   expect(unfinishedPastJobs(TODAY)).toEqual([]);
 });

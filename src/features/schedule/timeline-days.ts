@@ -9,6 +9,7 @@ import {
   jobOccursOnDay,
   todayStr,
 } from '#core/days';
+import { isBilled } from '#core/job-statuses';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 
@@ -18,8 +19,6 @@ export const TL_FWD = 30;
 
 /** Later than every time of day: what has none comes last. */
 const UNTIMED = '99:99';
-/** Billed jobs have left the timeline; done and cancelled ones keep their place. */
-const BILLED = ['invoiced', 'paid', 'finalised'];
 
 export function tlDates(today = todayStr()): string[] {
   return Array.from({ length: TL_BACK + 1 + TL_FWD }, (_, at) => addDays(today, at - TL_BACK));
@@ -29,7 +28,8 @@ export function tlDates(today = todayStr()): string[] {
 export function jobsByDay(days: readonly string[], today: string): Map<string, Job[]> {
   const byDay = new Map<string, Job[]>(days.map((day) => [day, []]));
   for (const job of lists.jobs) {
-    if (job.seriesHidden || BILLED.includes(job.status ?? '')) continue;
+    // Done and cancelled jobs keep their place until they are billed.
+    if (job.seriesHidden || isBilled(job)) continue;
     const possible = job.ongoing || job.multiDay ? days : [job.date ?? ''];
     for (const day of possible) {
       if (jobOccursOnDay(job, day, today)) byDay.get(day)?.push(job);

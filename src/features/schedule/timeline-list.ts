@@ -2,8 +2,11 @@
 import { isScheduledVisit } from '#core/days';
 import type { Doc, Job, Trip } from '#core/types';
 import { lists } from '#data/lists';
-import { isHomeKmLogged, kmLogged, logKmHome, tripsOnDate } from '#features/travel/trips';
+import { unknownBusiness } from '#features/account/business-loading';
+import { logKmHome } from '#features/travel/trip-home';
+import { isHomeKmLogged, kmLogged, tripsOfDay, tripsOnDate } from '#features/travel/trips';
 import { ICO } from '#ui/icons';
+import { drawRecord } from '#ui/odd-records';
 import { html, nothing, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState } from '#ui/parts';
 import { openPastJobs, pastCompletedJobs } from './past-jobs';
@@ -33,11 +36,15 @@ interface DayItem {
 }
 
 export function timelineList(today: string): TemplateResult {
+  const unknown = unknownBusiness();
+  if (unknown) return unknown;
   const days = workDays(today);
   const quotes = quotesByJob();
   const past = pastCompletedJobs(today).length;
+  const { jobs, visits } = days.find(({ day }) => day === today)!;
+  const booked = jobs.length + visits.length;
   return html`
-    ${renderNeedsSchedulingCards()} ${renderDashTiles(today)}
+    ${renderNeedsSchedulingCards()} ${renderDashTiles(today, booked)}
     ${repeat(
       days,
       ({ day }) => day,
@@ -78,10 +85,11 @@ function daySection(work: Day, today: string, quotes: ReadonlyMap<string, Doc>):
   const { day } = work;
   const isToday = day === today;
   const label = hasWork(work) ? dayBandLabel(day, today) : 'Today · no jobs';
-  return html`<section class="tl-day">
+  const items = dayItems(work, quotes);
+  return html`<section class="tl-day" style="--rows: ${items.length}">
     <h2 class="tl-band ${isToday ? 'today' : ''}" id=${isToday ? 'tl-today' : nothing}>${label}</h2>
     ${repeat(
-      dayItems(work, quotes),
+      items,
       ({ key }) => key,
       ({ row }) => row,
     )}
@@ -92,7 +100,11 @@ function daySection(work: Day, today: string, quotes: ReadonlyMap<string, Doc>):
 /** By time; at the same time jobs come first, then visits, then trips. */
 function dayItems({ day, jobs, visits, trips }: Day, quotes: ReadonlyMap<string, Doc>): DayItem[] {
   return [
-    ...jobs.map((job) => ({ key: job.id, time: job.time, row: tlRow(job, day, quotes) })),
+    ...jobs.map((job) => ({
+      key: job.id,
+      time: job.time,
+      row: drawRecord(job, (shown) => tlRow(shown, day, quotes)),
+    })),
     ...visits.map((doc) => ({ key: doc.id, time: doc.visitTime, row: tlVisitRow(doc, day) })),
     ...trips.map((trip) => ({ key: trip.id, time: trip.time, row: tlTripRow(trip, day) })),
   ].sort((a, b) => byTime(a.time, b.time));
@@ -101,7 +113,7 @@ function dayItems({ day, jobs, visits, trips }: Day, quotes: ReadonlyMap<string,
 function offersTripHome({ day, jobs, visits }: Day, today: string): boolean {
   if (!kmLogged()) return false;
   const drove = jobs.some((job) => job.address) || visits.some((visit) => visit.siteAddress);
-  return drove && (day === today || lists.kms.some((trip) => trip.cardLogged && trip.date === day));
+  return drove && (day === today || tripsOfDay(day).some((trip) => trip.cardLogged));
 }
 
 function tripHome(day: string, isToday: boolean): TemplateResult {

@@ -3,20 +3,16 @@
  * in it opens the record; its small buttons never do.
  */
 import { fmtTime, jobEnd } from '#core/days';
+import { isClosed } from '#core/job-statuses';
 import { fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
 import { customerOf } from '#data/names';
 import { crewLabel } from '#features/crew/crew';
 import { viewVisit } from '#features/documents/visit-viewer';
 import { viewJob } from '#features/jobs/job-detail';
-import {
-  editScheduledTrip,
-  isJobKmTicked,
-  isVisitKmTicked,
-  kmLogged,
-  logKmFromCard,
-  logKmFromVisit,
-} from '#features/travel/trips';
+import { editScheduledTrip } from '#features/travel/trip-form';
+import { logKmFromCard, logKmFromVisit } from '#features/travel/trip-logging';
+import { isJobKmTicked, isVisitKmTicked, kmLogged } from '#features/travel/trips';
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type TemplateResult } from '#ui/paint';
 import { iconButton } from '#ui/parts';
@@ -33,7 +29,6 @@ const LIFTING_MS = 400;
 export function tlRow(job: Job, day: string, quotes?: ReadonlyMap<string, Doc>): TemplateResult {
   const { id, status, time, address, type, seriesId, assignedTo } = job;
   const value = jobValue(job, quotes);
-  const isClosed = status === 'done' || status === 'cancelled';
   return html`<div
     class="tlr ${status === 'done' ? 'done' : ''} ${isOpenEnded(job) ? 'ongoing' : ''}"
     data-id=${id}
@@ -54,7 +49,7 @@ export function tlRow(job: Job, day: string, quotes?: ReadonlyMap<string, Doc>):
           <i class="dot ${statusDot(status)}"></i>${statusLabel(status)}
         </span>
       </div>
-      ${isClosed ? nothing : doneButton(id)}
+      ${isClosed(job) ? nothing : doneButton(id)}
       <div class="tl-acts">
         ${action('sms', 'On my way text', () => omwSms(id))}
         ${

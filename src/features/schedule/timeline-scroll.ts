@@ -1,7 +1,7 @@
 /** Moving along the timeline. */
 import { toast } from '#ui/message-bar';
 import { calmMotion } from '#ui/motion';
-import { control } from '#ui/paint';
+import { control, element } from '#ui/paint';
 import { renderWeek, timeline } from './schedule';
 import { tlDates } from './timeline-days';
 
@@ -50,6 +50,8 @@ function datedRows(): HTMLElement[] {
 
 function moveTo(target: HTMLElement | undefined, below = TOP_PX): void {
   if (!target) return;
+  // The heights of days that were out of sight are only guessed so far.
+  element('tl-list').classList.add('tl-whole');
   const top = target.getBoundingClientRect().top + window.scrollY - below;
   window.scrollTo({ top, behavior: calmMotion() ? 'auto' : 'smooth' });
 }

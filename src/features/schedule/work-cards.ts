@@ -11,10 +11,11 @@ import { invoiceFromJob } from '#features/documents/doc-lifecycle';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { viewJob } from '#features/jobs/job-detail';
 import { ICO, type IconName } from '#ui/icons';
+import { drawRecord } from '#ui/odd-records';
 import { element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
 import { endDay, scrollToFirstUnfinished, unfinishedPastJobs } from './past-jobs';
 import { jobDays } from './job-look';
-import { jobsOnDate, shortDay, visitQuotesOnDate } from './timeline-days';
+import { shortDay } from './timeline-days';
 import { goToday } from './timeline-scroll';
 import {
   approvedNeedingSchedule,
@@ -48,7 +49,13 @@ function paintSection<T extends StoredRecord>(
   paint(
     id,
     html`<div class="section-head"><h2>${heading}</h2></div>
-      <div class="strip">${repeat(records, (record) => record.id, card)}</div>`,
+      <div class="strip">
+        ${repeat(
+          records,
+          (record) => record.id,
+          (record) => drawRecord(record, card),
+        )}
+      </div>`,
   );
 }
 
@@ -165,8 +172,7 @@ function place(address: string | undefined): TemplateResult | typeof nothing {
 }
 
 /** The four counts, each the way to the list behind its number. */
-export function renderDashTiles(today = todayStr()): TemplateResult {
-  const booked = jobsOnDate(today, today).length + visitQuotesOnDate(today).length;
+export function renderDashTiles(today: string, booked: number): TemplateResult {
   const unfinished = unfinishedPastJobs(today).length;
   const overdue = overdueInvoices();
   const sent = quotesNeedingAttention();

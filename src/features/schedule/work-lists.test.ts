@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
-import { lists } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import {
   approvedNeedingSchedule,
   isLegacyApprovalPlaceholder,
@@ -37,10 +37,10 @@ test.each<[string, Partial<Doc>, Job[], boolean]>([
 });
 
 test('a job leaves the quotes to send when its quote goes out', () => {
-  lists.jobs = [{ id: 'j1', status: 'quote-pending' }];
-  lists.docs = [quote({ jobId: 'j1', status: 'draft' })];
+  hold('jobs', [{ id: 'j1', status: 'quote-pending' }]);
+  hold('docs', [quote({ jobId: 'j1', status: 'draft' })]);
   expect(jobsAwaitingQuoteSend()).toHaveLength(1);
-  lists.docs = [quote({ jobId: 'j1', status: 'sent' })];
+  hold('docs', [quote({ jobId: 'j1', status: 'sent' })]);
   expect(jobsAwaitingQuoteSend()).toHaveLength(0);
 });
 
@@ -52,7 +52,7 @@ test.each([
   ['2026-03-21', { status: 'paid' as const }, 0],
 ])('on %s an invoice of 1 March %o is overdue: %i', (today, changes, count) => {
   vi.useFakeTimers({ now: new Date(`${today}T00:30`) });
-  lists.docs = [quote({ type: 'invoice', status: 'sent', date: '2026-03-01', ...changes })];
+  hold('docs', [quote({ type: 'invoice', status: 'sent', date: '2026-03-01', ...changes })]);
   expect(overdueInvoices()).toHaveLength(count);
   vi.useRealTimers();
 });
@@ -61,7 +61,7 @@ test('a job is worth its price and lines until a quote of it is out', () => {
   const job: Job = { id: 'j1', price: 100, lineItems: [{ desc: 'Tap', qty: '2', price: '50' }] };
   expect(jobValue(job)).toBe(200);
   const items = [{ desc: 'All', qty: 1, price: 300 }];
-  lists.docs = [quote({ jobId: 'j1', status: 'sent', gst: '10', items })];
+  hold('docs', [quote({ jobId: 'j1', status: 'sent', gst: '10', items })]);
   expect(jobValue(job)).toBe(330);
 });
 
@@ -89,8 +89,8 @@ describe('the job that older versions made on approval', () => {
 
   test('goes, and its quote asks for a day again', () => {
     const job = placeholder();
-    lists.jobs = [job, { id: 'j2' }];
-    lists.docs = [quote({ jobId: job.id })];
+    hold('jobs', [job, { id: 'j2' }]);
+    hold('docs', [quote({ jobId: job.id })]);
     expect(repairLegacyApprovalPlaceholders()).toBe(1);
     expect(lists.jobs.map(({ id }) => id)).toEqual(['j2']);
     expect(approvedNeedingSchedule()).toHaveLength(1);

@@ -4,8 +4,7 @@ import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
-import { sbDeleteRecord } from '#data/sync';
+import { amend, remove } from '#data/records';
 import { dueDay } from '#features/documents/doc-figures';
 import { fdocs } from '#features/documents/doc-list';
 import { scheduleFromQuote, scheduleLinkedJob } from '#features/documents/schedule-approved';
@@ -110,16 +109,13 @@ export function isLegacyApprovalPlaceholder(
 export function repairLegacyApprovalPlaceholders(): number {
   // Hardly any job has no history: most repaints are done here.
   const jobs = jobsById(lists.jobs.filter((job) => !job._log));
-  const quotes = new Set(
-    lists.docs.filter((doc) => isLegacyApprovalPlaceholder(doc, jobs.get(doc.jobId ?? ''))),
+  const quotes = lists.docs.filter((doc) =>
+    isLegacyApprovalPlaceholder(doc, jobs.get(doc.jobId ?? '')),
   );
-  if (!quotes.size) return 0;
-  const placeholders = new Set(Array.from(quotes, (quote) => String(quote.jobId)));
-  lists.jobs = lists.jobs.filter((job) => !placeholders.has(job.id));
-  lists.docs = lists.docs.map((doc) => (quotes.has(doc) ? { ...doc, jobId: '' } : doc));
-  save(K.jobs, lists.jobs);
-  save(K.docs, lists.docs);
-  sbDeleteRecord(K.jobs, [...placeholders]);
+  if (!quotes.length) return 0;
+  const placeholders = new Set(quotes.map((quote) => String(quote.jobId)));
+  remove('jobs', ...placeholders);
+  for (const { id } of quotes) amend('docs', id, { jobId: '' });
   return placeholders.size;
 }
 

@@ -1,13 +1,14 @@
 /** The Business section of the settings: who the business is, as its quotes and invoices tell it. */
 import { guarded } from '#core/guard';
-import { TRADE_LABELS, TRADE_SCOPES } from '#core/tables';
+import { TRADE_LABELS, TRADE_SCOPES } from '#core/trades';
 import { BIZ, HOME_ADDR, HOME_COORDS } from '#data/business';
 import { setSetting } from '#data/settings-store';
 import { ensureHandle, syncForwarding } from '#features/inbox/inbox';
-import { geocodeAddress } from '#features/places/geocoding';
+import { geocodeAddress } from '#features/places/public-geocoder';
 import { _saStore } from '#features/places/saved-addresses';
-import { renderWeek } from '#features/schedule/schedule';
 import { onTimerEnabledToggle } from '#features/timer/job-timer';
+import { renderVehRows, vehicleBlock } from '#features/travel/vehicle-settings';
+import { checkHint } from '#ui/field-checks';
 import { flashField } from '#ui/flash-field';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
@@ -37,7 +38,7 @@ export function businessSection(): TemplateResult {
   return screen({
     id: 'm-set-business',
     title: 'Business',
-    body: html`${detailsBlock()} ${logoBlock()} ${travelBlock()} ${timerBlock()}`,
+    body: html`${detailsBlock()} ${logoBlock()} ${travelBlock()} ${timerBlock()} ${vehicleBlock()}`,
     footer: html`<button type="button" class="btn gold" @click=${saveSetBusiness}>
       ✓ Save Settings
     </button>`,
@@ -62,16 +63,34 @@ function detailsBlock(): TemplateResult {
     </label>
     <label class="field">
       <span class="label">ABN</span>
-      <input id="s-abn" inputmode="numeric" autocomplete="off" placeholder="e.g. 12 345 678 901" />
+      <input
+        id="s-abn"
+        data-check="abn"
+        inputmode="numeric"
+        autocomplete="off"
+        placeholder="e.g. 12 345 678 901"
+      />${checkHint('abn')}
     </label>
     ${licenceBlock()}
     <label class="field">
       <span class="label">Phone</span>
-      <input id="s-phone" type="tel" autocomplete="tel" placeholder="0400 000 000" />
+      <input
+        id="s-phone"
+        data-check="phone"
+        type="tel"
+        autocomplete="tel"
+        placeholder="0400 000 000"
+      />${checkHint('phone')}
     </label>
     <label class="field">
       <span class="label">Email</span>
-      <input id="s-email" type="email" autocomplete="email" placeholder="you@example.com" />
+      <input
+        id="s-email"
+        data-check="email"
+        type="email"
+        autocomplete="email"
+        placeholder="you@example.com"
+      />${checkHint('email')}
     </label>
     <label class="field">
       <span class="label">Website</span>
@@ -138,6 +157,7 @@ export function fillBusiness(): void {
   control('s-km-enabled').checked = BIZ.kmEnabled;
   element('s-home-block').hidden = !BIZ.kmEnabled;
   control('s-timer-enabled').checked = BIZ.timerEnabled;
+  renderVehRows();
 }
 
 /** Says which jobs the chosen trade will have suggested. */
@@ -156,7 +176,6 @@ function onKmEnabledToggle(): void {
   const kmEnabled = _sc('s-km-enabled');
   element('s-home-block').hidden = !kmEnabled;
   setSetting({ kmEnabled });
-  renderWeek();
 }
 
 export async function saveSetBusiness(): Promise<void> {

@@ -1,10 +1,12 @@
 /** The trade licences of the business while its section is open; saving the section stores them. */
-import type { Licence } from '#core/types';
+import type { Draft, Licence } from '#core/types';
 import { html, paint, repeat, type TemplateResult } from '#ui/paint';
 import { LIC_AUTHORITIES } from './licences';
 
+type LicenceDraft = Draft<Required<Licence>>;
+
 /** Copies: the rows change them as they are typed. */
-let _licDraft: Required<Licence>[] = [];
+let _licDraft: LicenceDraft[] = [];
 
 export function licenceBlock(): TemplateResult {
   return html`<div class="field">
@@ -48,7 +50,7 @@ function renderLicRows(): void {
   );
 }
 
-function licenceRow(licence: Required<Licence>): TemplateResult {
+function licenceRow(licence: LicenceDraft): TemplateResult {
   // One that the table lacks, as from another version, stays what it is.
   const authorities = new Set([...Object.keys(LIC_AUTHORITIES), 'other', licence.authority]);
   return html`<div class="panel licence" role="group" aria-label="Licence">
@@ -75,7 +77,7 @@ function licenceRow(licence: Required<Licence>): TemplateResult {
   </div>`;
 }
 
-function authorityName(licence: Required<Licence>): TemplateResult {
+function authorityName(licence: LicenceDraft): TemplateResult {
   return html`<input
     placeholder="e.g. Trade association member"
     aria-label="Name of the authority"
@@ -99,7 +101,7 @@ function licRemove(licence: Licence): void {
   renderLicRows();
 }
 
-function licSetAuthority(licence: Licence, authority: string): void {
+function licSetAuthority(licence: LicenceDraft, authority: string): void {
   licence.authority = authority;
   if (authority !== 'other') licence.label = '';
   renderLicRows();

@@ -1,9 +1,10 @@
 /** The Money section of the settings: where customers pay, and what new invoices begin with. */
 import { guarded } from '#core/guard';
 import { BIZ, businessDefaults } from '#data/business';
-import { accountingBlock, updateXeroUI } from '#features/documents/accounting-link';
-import { cardPaymentBlock, updateStripeUI } from '#features/documents/card-account';
-import { setAutoReminders } from '#features/documents/doc-payments';
+import { accountingBlock, updateXeroUI } from '#features/accounting/accounting-link';
+import { cardPaymentBlock, updateStripeUI } from '#features/payments/card-account';
+import { setAutoReminders } from '#features/payments/invoice-payments';
+import { checkHint } from '#ui/field-checks';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
 import { control, element, html, type TemplateResult } from '#ui/paint';
@@ -47,11 +48,23 @@ function bankBlock(): TemplateResult {
     <div class="field-row">
       <label class="field">
         <span class="label">BSB</span>
-        <input id="s-bsb" inputmode="numeric" autocomplete="off" placeholder="000-000" />
+        <input
+          id="s-bsb"
+          data-check="bsb"
+          inputmode="numeric"
+          autocomplete="off"
+          placeholder="000-000"
+        />${checkHint('bsb')}
       </label>
       <label class="field">
         <span class="label">Account Number</span>
-        <input id="s-acc" inputmode="numeric" autocomplete="off" placeholder="12345678" />
+        <input
+          id="s-acc"
+          data-check="account"
+          inputmode="numeric"
+          autocomplete="off"
+          placeholder="12345678"
+        />${checkHint('account')}
       </label>
     </div>
     <label class="field">

@@ -1,8 +1,9 @@
 import { _personalSettingsKind } from '#data/personal-settings';
 import { toast } from '#ui/message-bar';
+import type { ScreenId } from '#ui/screen-ids';
 
 /** The menu itself stays open to everybody: so far it's the only way to log out. */
-const BUSINESS_SCREENS = [
+const BUSINESS_SCREENS: readonly ScreenId[] = [
   'm-set-account',
   'm-set-business',
   'm-set-schedule',
@@ -12,7 +13,7 @@ const BUSINESS_SCREENS = [
 ];
 
 /** Crew phones and restricted supervisors may not see the business settings. */
-export function settingsScreenAllowed(id: string): boolean {
+export function settingsScreenAllowed(id: ScreenId): boolean {
   return !BUSINESS_SCREENS.includes(id) || !_personalSettingsKind();
 }
 

@@ -11,6 +11,7 @@ import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
+import type { ScreenId } from '#ui/screen-ids';
 import { openScreen } from '#ui/screens';
 import { businessSection, fillBusiness } from './business-section';
 import { fillMoney, moneySection } from './money-section';
@@ -21,7 +22,7 @@ import { rememberSettings, renderSettingsBy } from './settings-section';
 
 interface Section {
   /** Id of its screen. */
-  id: string;
+  id: ScreenId;
   title: string;
   hint: string;
   /** The fixed part. */
@@ -107,7 +108,7 @@ export function openSettings(): void {
 }
 
 /** Opens a section with what the business has set now. */
-export async function openSetSection(id: string): Promise<void> {
+export async function openSetSection(id: ScreenId): Promise<void> {
   if (_businessSettingsDenied()) return;
   if (!settingsKnown()) {
     toast('Loading your business…');

@@ -42,7 +42,7 @@ async function changeStartAtLogin(event: Event): Promise<void> {
     if (box.checked === wanted) return;
     toast(
       wanted
-        ? 'Your Mac refused to add Kestravon to login items'
+        ? `Your ${machine()} refused to add Kestravon to login items`
         : 'Could not remove Kestravon from login items',
     );
   } catch (failure) {
@@ -50,4 +50,8 @@ async function changeStartAtLogin(event: Event): Promise<void> {
     toast('Could not change the start-at-login setting');
     await readStartAtLogin();
   }
+}
+
+function machine(): string {
+  return window.kestravonDesktop?.platform === 'darwin' ? 'Mac' : 'computer';
 }

@@ -1,18 +1,78 @@
-/** What the forms that book something share: a button over plain inputs, which hold the answer. */
-import { fmtDate, fmtTime } from '#core/days';
-import { element, paint } from '#ui/paint';
+/**
+ * What the forms that book something share: a button over plain inputs, which hold the answer
+ * whoever writes them.
+ */
+import { durToMins, fmtTime } from '#core/days';
+import { logEvent } from '#data/events';
+import { toast } from '#ui/message-bar';
+import { control, element, paint } from '#ui/paint';
+import { openSlotPicker, type SlotPickerOptions } from './slot-picker';
+import { slotPeople } from './slot-people';
+import { _slotDayName, _slotDurLabel } from './slot-times';
+
+export interface SlotForm {
+  /** What the ids of its button, its link and its row of inputs begin with. */
+  id: 'j-when' | 'd-visit' | 'k-when' | 't-when';
+  /** Ids of the inputs. */
+  date: string;
+  time: string;
+  length?: string;
+  /** The name under which picks are counted, and the message's first words. */
+  kind: 'job' | 'visit' | 'trip' | 'todo';
+  booked: string;
+}
 
 /** Shows or hides the plain inputs of a form's slot, and names the link that does so. */
-export function showSlotInputs(slot: 'j-when' | 'd-visit', shown: boolean): void {
-  element(`${slot}-manual`).hidden = !shown;
-  paint(`${slot}-toggle`, shown ? 'hide date & time fields' : 'type it in instead');
+export function showSlotInputs({ id }: SlotForm, shown: boolean): void {
+  element(`${id}-manual`).hidden = !shown;
+  paint(`${id}-toggle`, shown ? 'hide date & time fields' : 'type it in instead');
 }
 
-export function toggleSlotInputs(slot: 'j-when' | 'd-visit'): void {
-  showSlotInputs(slot, Boolean(element(`${slot}-manual`).hidden));
+export function toggleSlotInputs(form: SlotForm): void {
+  showSlotInputs(form, Boolean(element(`${form.id}-manual`).hidden));
 }
 
-/** 'Tue 3 Feb 2026 · 8:00am'; '' without a day. */
-export function slotText(date: string, time: string): string {
-  return date && [fmtDate(date), fmtTime(time)].filter(Boolean).join(' · ');
+/** 'Today · 8:00am'; '' without a day. */
+export function slotText({ date, time }: SlotForm): string {
+  const day = _slotDayName(control(date).value);
+  return day && [day, fmtTime(control(time).value)].filter(Boolean).join(' · ');
+}
+
+/** Opens the picker on what the form holds; a pick goes into its inputs. */
+export function pickSlot(form: SlotForm, usualMins: number, options: SlotPickerOptions): void {
+  const { date, time, length } = form;
+  openSlotPicker({
+    date: control(date).value,
+    time: control(time).value,
+    durMins: lengthOf(form) || usualMins,
+    onDuration: (_minutes, label) => length && choose(length, label),
+    ...options,
+    onPick: (day, start, minutes, crewId) => {
+      enter(date, day);
+      enter(time, start);
+      // A length that the picker doesn't offer stays unless another one was picked.
+      if (length && lengthOf(form) !== minutes) choose(length, _slotDurLabel(minutes));
+      const person = crewId && slotPeople().find(({ id }) => id === crewId)?.name;
+      const booked = `${form.booked} ${_slotDayName(day)} ${fmtTime(start)}`;
+      toast(person ? `${booked} · ${person}` : booked);
+      logEvent('slot_picked', form.kind);
+      options.onPick?.(day, start, minutes, crewId);
+    },
+  });
+}
+
+function lengthOf({ length }: SlotForm): number {
+  return length ? durToMins(control(length).value) : 0;
+}
+
+function choose(id: string, label: string): void {
+  const { options } = element<HTMLSelectElement>(id);
+  if ([...options].some(({ value }) => value === label)) enter(id, label);
+}
+
+/** As if it had been typed: the form follows its inputs. */
+function enter(id: string, value: string): void {
+  const input = control(id);
+  input.value = value;
+  input.dispatchEvent(new Event('change', { bubbles: true }));
 }

@@ -1,16 +1,17 @@
-import { editedRecord, freshId, withRecord } from '#core/records';
+import { editedRecord, freshId } from '#core/records';
 import { fmtMoney } from '#core/text';
 import type { Subbie } from '#core/types';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
-import { sbDeleteRecord } from '#data/sync';
+import { find, put, remove } from '#data/records';
 import { ask } from '#ui/dialogs';
+import { checkHint } from '#ui/field-checks';
 import { flashField } from '#ui/flash-field';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState, iconButton, screen } from '#ui/parts';
+import { drawRecord } from '#ui/odd-records';
 import { openScreen } from '#ui/screens';
 import { byPayee, paidByPayee, payeeKey, subbieNamed } from './subbie-picker';
 
@@ -46,11 +47,21 @@ export function subbieScreens(): TemplateResult {
       <div class="field-row">
         <label class="field">
           <span class="label">ABN (optional)</span>
-          <input id="sub-abn" inputmode="numeric" autocomplete="off" />
+          <input
+            id="sub-abn"
+            data-check="abn"
+            inputmode="numeric"
+            autocomplete="off"
+          />${checkHint('abn')}
         </label>
         <label class="field">
           <span class="label">Phone (optional)</span>
-          <input id="sub-phone" type="tel" autocomplete="off" />
+          <input
+            id="sub-phone"
+            data-check="phone"
+            type="tel"
+            autocomplete="off"
+          />${checkHint('phone')}
         </label>
       </div>
       <label class="field">
@@ -80,7 +91,8 @@ export function renderSubbies(): void {
           ${repeat(
             entries,
             (entry) => entry.id,
-            (entry) => subbieCard(entry, paid.get(payeeKey(entry.name)) ?? 0),
+            (entry) =>
+              drawRecord(entry, (shown) => subbieCard(shown, paid.get(payeeKey(shown.name)) ?? 0)),
           )}
         </div>`
       : emptyState(
@@ -106,7 +118,7 @@ function subbieCard({ id, name, abn, phone, note }: Subbie, paid: number): Templ
 }
 
 export function editSubbie(id: string): void {
-  const entry = lists.subbies.find((candidate) => candidate.id === id);
+  const entry = find('subbies', id);
   if (!entry) return;
   fillForm(entry);
   element('sub-form').scrollIntoView();
@@ -134,10 +146,8 @@ export function saveSubbie(): void {
   const subbie = known
     ? editedRecord(lists.subbies, known, opened.fields, fields)
     : { id: freshId('sub_', lists.subbies), ...fields };
-  lists.subbies = withRecord(lists.subbies, subbie);
-  save(K.subbies, lists.subbies);
+  put('subbies', subbie);
   _subClearForm();
-  renderSubbies();
   toast('Subbie saved');
 }
 
@@ -147,10 +157,7 @@ export async function delSubbie(id: string): Promise<void> {
     danger: true,
   });
   if (!agreed) return;
-  lists.subbies = lists.subbies.filter((entry) => entry.id !== id);
-  save(K.subbies, lists.subbies);
-  sbDeleteRecord(K.subbies, id);
+  remove('subbies', id);
   // Saving the form of a removed entry would bring it back.
   if (opened.entry?.id === id) _subClearForm();
-  renderSubbies();
 }

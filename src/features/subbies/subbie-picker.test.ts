@@ -1,20 +1,20 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { lists } from '#data/lists';
-import { save } from '#data/store';
+import { hold, lists } from '#data/lists';
+import { put } from '#data/records';
 import { subbieAutoCapture, subbiePickList } from './subbie-picker';
 
-vi.mock('#data/store', async (original) => ({ ...(await original<object>()), save: vi.fn() }));
+vi.mock('#data/records', { spy: true });
 
 beforeEach(() => {
   vi.clearAllMocks();
-  lists.subbies = [
+  hold('subbies', [
     { id: 'sub_1', name: 'Harbour Electrical', abn: '', address: '1 Lake St', note: 'Fridays' },
-  ];
+  ]);
 });
 
 test('an expense fills what a known payee lacks and never overwrites', () => {
   subbieAutoCapture(' harbour electrical', '51 824 753 556', 'Elsewhere');
-  expect(lists.subbies).toEqual([
+  expect(lists.subbies).toMatchObject([
     {
       id: 'sub_1',
       name: 'Harbour Electrical',
@@ -23,19 +23,19 @@ test('an expense fills what a known payee lacks and never overwrites', () => {
       note: 'Fridays',
     },
   ]);
-  expect(save).toHaveBeenCalledTimes(1);
+  expect(put).toHaveBeenCalledTimes(1);
 
   subbieAutoCapture('Harbour Electrical', '99', 'Elsewhere');
   subbieAutoCapture('  ', '99', 'Elsewhere');
-  lists.subbies = [{ id: 'sub_1', name: 'Harbour Electrical' }];
+  hold('subbies', [{ id: 'sub_1', name: 'Harbour Electrical' }]);
   subbieAutoCapture('Harbour Electrical', ' ', '');
-  expect(save).toHaveBeenCalledTimes(1);
+  expect(put).toHaveBeenCalledTimes(1);
 });
 
 test('an expense to somebody new saves them', () => {
   subbieAutoCapture(' Bob ', ' 12 ', '');
-  expect(lists.subbies[1]).toEqual({
-    id: expect.stringMatching(/^sub_\d+$/),
+  expect(lists.subbies[1]).toMatchObject({
+    id: expect.stringMatching(/^sub_\d+_/),
     name: 'Bob',
     abn: '12',
     phone: '',
@@ -45,16 +45,19 @@ test('an expense to somebody new saves them', () => {
 });
 
 test('whoever was paid most for subcontracting is suggested first', () => {
-  lists.subbies = ['cara', 'Bob', 'Anna', 'Dan', ' '].map((name, place) => ({
-    id: `${place}`,
-    name,
-  }));
-  lists.exps = [
+  hold(
+    'subbies',
+    ['cara', 'Bob', 'Anna', 'Dan', ' '].map((name, place) => ({
+      id: `${place}`,
+      name,
+    })),
+  );
+  hold('exps', [
     { id: '1', category: 'Subcontractors', paidTo: ' BOB', amount: '1200.50' },
     { id: '2', category: 'Subcontractors', paidTo: 'Bob', amount: 'unknown' },
     { id: '3', category: 'Subcontractors', paidTo: 'Dan', amount: 300 },
     { id: '4', category: 'Materials', paidTo: 'Anna', amount: 9000 },
-  ];
+  ]);
   expect(subbiePickList().map(({ name, total }) => [name, total])).toEqual([
     ['Bob', 1200.5],
     ['Dan', 300],

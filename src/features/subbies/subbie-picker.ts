@@ -1,8 +1,8 @@
 import { toNumber } from '#core/numbers';
-import { freshId, withRecord } from '#core/records';
+import { freshId } from '#core/records';
 import type { Expense, Subbie } from '#core/types';
 import { lists } from '#data/lists';
-import { K, save } from '#data/store';
+import { put } from '#data/records';
 import { html, nothing, type TemplateResult } from '#ui/paint';
 import { setupAutocomplete } from '#ui/type-ahead';
 
@@ -18,7 +18,12 @@ export interface SubbieSuggestion {
 
 /** Expenses name their payee; only letter case and outer spaces may differ. */
 export function payeeKey(name: string | undefined): string {
-  return (name ?? '').trim().toLowerCase();
+  return text(name).toLowerCase();
+}
+
+/** Spreadsheets and older versions have stored numbers here. */
+function text(value: string | undefined): string {
+  return String(value ?? '').trim();
 }
 
 /** By name, in plain character order. */
@@ -47,13 +52,11 @@ export function subbieAutoCapture(name: string, abn: string, address: string): v
   const known = subbieNamed(name);
   const bringsNew = !known || (!known.abn && abn.trim()) || (!known.address && address.trim());
   if (!bringsNew) return;
-  const captured: Subbie = {
+  put('subbies', {
     ...(known ?? { id: freshId('sub_', lists.subbies), name: name.trim(), phone: '', note: '' }),
     abn: known?.abn || abn.trim(),
     address: known?.address || address.trim(),
-  };
-  lists.subbies = withRecord(lists.subbies, captured);
-  save(K.subbies, lists.subbies);
+  });
 }
 
 /** Whoever was paid most comes first. */
@@ -61,9 +64,9 @@ export function subbiePickList(): SubbieSuggestion[] {
   const paid = paidByPayee(lists.exps.filter(({ category }) => category === 'Subcontractors'));
   return lists.subbies
     .map(({ name, abn, address }) => ({
-      name: (name ?? '').trim(),
-      abn: (abn ?? '').trim(),
-      addr: (address ?? '').trim(),
+      name: text(name),
+      abn: text(abn),
+      addr: text(address),
       total: paid.get(payeeKey(name)) ?? 0,
     }))
     .filter((entry) => entry.name)

@@ -1,25 +1,132 @@
-import { notBuilt } from '#core/not-built';
+/**
+ * How long work on a job took. Sessions hold when they began and ended and nothing counts in between,
+ * so a closed app or an empty battery costs no time.
+ */
+import type { TimeEntry } from '#core/types';
+import { BIZ } from '#data/business';
+import { lists } from '#data/lists';
+import { change, find, put, remove } from '#data/records';
+import { supervisorFeatureDenied } from '#data/roles';
 import { setSetting } from '#data/settings-store';
+import { refreshJob } from '#features/jobs/job-detail';
+import { ask } from '#ui/dialogs';
+import { toast } from '#ui/message-bar';
+import { _timerJobName, fmtDur } from './timer-texts';
 
+/** A session that runs for longer was most likely forgotten. */
+const TIMER_OVERRUN_MS = 12 * 60 * 60 * 1000;
+const TICK_MS = 30_000;
+
+let _timerTickT: ReturnType<typeof setInterval> | undefined;
+
+export function timerEnabled(): boolean {
+  return BIZ.timerEnabled && !supervisorFeatureDenied('Job timers', true);
+}
+
+/** The business's own session; crew members end theirs on their phones. */
+export function runningTimer(): TimeEntry | undefined {
+  return lists.timeEntries.findLast(({ start, end, who }) => start && !end && !who);
+}
+
+export function runningTimerFor(jobId: string): TimeEntry | undefined {
+  const running = runningTimer();
+  return running?.jobId === jobId ? running : undefined;
+}
+
+export function timerSessionMs({ start, end }: TimeEntry, now = Date.now()): number {
+  const length = (end ? Date.parse(end) : now) - Date.parse(start ?? '');
+  return Math.max(0, length || 0);
+}
+
+/** The sessions of a job, the crew's too, in the order in which they began. */
+export function jobSessions(jobId: string): TimeEntry[] {
+  return lists.timeEntries
+    .filter((session) => session.jobId === jobId)
+    .sort((one, other) => Date.parse(one.start ?? '') - Date.parse(other.start ?? '') || 0);
+}
+
+export function jobTimeMs(jobId: string): number {
+  return jobSessions(jobId).reduce((sum, session) => sum + timerSessionMs(session), 0);
+}
+
+export function timerOverrun(): TimeEntry | undefined {
+  const running = runningTimer();
+  return running && timerSessionMs(running) > TIMER_OVERRUN_MS ? running : undefined;
+}
+
+export function newSessionId(): string {
+  return `tm_${Date.now()}_${Math.floor(Math.random() * 1_000_000)}`;
+}
+
+/** Starts a session, and ends the one on another job; answers the one that runs on this job. */
+export function timerStart(jobId: string, silent = false): TimeEntry | undefined {
+  if (!timerEnabled()) return undefined;
+  if (!find('jobs', jobId)) {
+    toast('Job not found');
+    return undefined;
+  }
+  const running = runningTimer();
+  if (running?.jobId === jobId) return running;
+
+  const before = timerStop(undefined, true);
+  const id = newSessionId();
+  put('timeEntries', {
+    id,
+    jobId,
+    start: new Date().toISOString(),
+    end: null,
+    who: '',
+    note: '',
+  });
+  const from = before && (_timerJobName(before.jobId) || 'the other job');
+  const moved = `Timer moved to this job — ${from} stopped at ${before && fmtDur(timerSessionMs(before))}`;
+  if (!silent) toast(before ? moved : 'Timer started');
+  return find('timeEntries', id);
+}
+
+/** Ends the running session: of whichever job, or only when it's this one's. */
+export function timerStop(jobId?: string, silent = false): TimeEntry | undefined {
+  const running = jobId ? runningTimerFor(jobId) : runningTimer();
+  const ended = change('timeEntries', running?.id, { end: new Date().toISOString() });
+  if (ended && !silent) toast(`Timer stopped — ${fmtDur(timerSessionMs(ended))} on this job`);
+  return ended;
+}
+
+export function toggleJobTimer(jobId: string): void {
+  if (!timerEnabled()) return;
+  if (runningTimerFor(jobId)) timerStop(jobId);
+  else timerStart(jobId);
+}
+
+/** The job is done. This also ends a session that was left running when timers were switched off. */
+export function timerStopForJob(jobId: string): TimeEntry | undefined {
+  return timerStop(jobId);
+}
+
+export async function timerDeleteSession(id: string, silent = false): Promise<boolean> {
+  if (!silent && !(await ask('Delete this time entry?', { yes: 'Delete', danger: true }))) {
+    return false;
+  }
+  remove('timeEntries', id);
+  toast('Time entry deleted');
+  return true;
+}
+
+/** Brings the lengths on show up to date. */
 export function timerTick(): void {
-  notBuilt('timerTick');
+  if (lists.timeEntries.some(({ start, end }) => start && !end)) refreshJob();
 }
 
+/** Keeps them so, while timers are on. */
 export function timerTickStart(): void {
-  notBuilt('timerTickStart');
-}
-
-export function checkTimerOverrun(): void {
-  notBuilt('checkTimerOverrun');
-}
-
-export function timerStopForJob(jobId: string): void {
-  notBuilt('timerStopForJob');
-  void jobId;
+  clearInterval(_timerTickT);
+  if (!timerEnabled()) return;
+  _timerTickT = setInterval(timerTick, TICK_MS);
+  timerTick();
 }
 
 /** The switch of the Business settings; a session that runs goes on. */
-export function onTimerEnabledToggle(timerEnabled: boolean): void {
-  setSetting({ timerEnabled });
+export function onTimerEnabledToggle(on: boolean): void {
+  setSetting({ timerEnabled: on });
   timerTickStart();
 }

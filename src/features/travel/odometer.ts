@@ -1,11 +1,239 @@
-import { notBuilt } from '#core/not-built';
+/** Asks once a day, on phones, for the odometer: the tax logbook wants it, and it shows missed km. */
+import { addDays, fmtDate, todayStr } from '#core/days';
+import type { OdometerReading } from '#core/types';
+import { _isDemoMode } from '#data/mode';
+import { freshId } from '#core/records';
+import { lists } from '#data/lists';
+import { put } from '#data/records';
+import { readText, writeText } from '#data/storage';
+import { IS_WEB_APP } from '#platform/browser-adapter';
+import { _openExternal } from '#platform/outside-links';
+import { ICO } from '#ui/icons';
+import { toast } from '#ui/message-bar';
+import { control, element, html, paint, type TemplateResult } from '#ui/paint';
+import { modal } from '#ui/parts';
+import { closeM, openM } from '#ui/screens';
+import { drivenTrips, reconcileDayOdo } from './odometer-days';
+import { odoReading, setOdoReading } from './odometer-readings';
+import { countedKm, kmLogged, lacksKm } from './trips';
+import { _activeVehicleId, _multiVehicle, vehLabelForId } from './vehicles';
 
-export const odometer = { /** When the page was last hidden, in milliseconds. */ _odoHiddenAt: 0 };
+const PROMPT = 'odo-prompt';
+const GAP_PROMPT = 'm-odogap';
+/** Holds the day on which this device was told to leave it for today. */
+const SKIPPED_KEY = 'odo_skipped';
+/** Fewer km than this get lost in the rounding of a day's trips. */
+const WORTH_ASKING_KM = 5;
 
-export function checkOdometerPrompt(): void {
-  notBuilt('checkOdometerPrompt');
+export const odometer = {
+  /** When the page was last hidden, in milliseconds. */
+  _odoHiddenAt: 0,
+  /** Directions that open once the prompt is answered or skipped. */
+  _pendingNavUrl: null as string | null,
+};
+
+/** What the odometer shows beyond the trips of a day, while somebody is asked about it. */
+let gap: { date: string; vehicleId: string; km: number } | null = null;
+
+export function odometerScreens(): TemplateResult {
+  return html`${promptDialog()} ${gapDialog()}`;
 }
 
+function promptDialog(): TemplateResult {
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Enter') submitOdometerReading();
+  };
+  return modal({
+    id: PROMPT,
+    title: html`${ICO.car} Today's Odometer`,
+    z: 420,
+    onClose: softDismissOdo,
+    body: html`
+      <p id="odo-vehicle" class="soft" hidden></p>
+      <label class="field">
+        <span class="label">
+          Enter your current odometer reading to keep your ATO logbook compliant.
+        </span>
+        <input
+          id="odo-reading"
+          type="number"
+          inputmode="numeric"
+          min="0"
+          placeholder="e.g. 45230"
+          @keydown=${onKey}
+        />
+      </label>
+      <button type="button" class="btn gold wide" @click=${() => submitOdometerReading()}>
+        Save Odometer Reading
+      </button>
+      <button type="button" class="btn quiet wide" @click=${skipOdoToday}>Skip for today</button>
+      <p class="hint">
+        For ATO compliance, odometer readings should be recorded at the time of each trip or as soon
+        as possible after. You are responsible for your own tax records.
+      </p>
+    `,
+  });
+}
+
+function gapDialog(): TemplateResult {
+  return modal({
+    id: GAP_PROMPT,
+    title: 'Unaccounted KM',
+    z: 421,
+    body: html`<p id="odo-gap-text"></p>
+      <p>Was this a personal trip?</p>
+      <button type="button" class="btn gold wide" @click=${logDiscrepancyAsPersonal}>
+        Yes — Log as Personal Trip
+      </button>
+      <button type="button" class="btn quiet wide" @click=${() => closeM(GAP_PROMPT)}>
+        No — I'll sort it manually
+      </button>`,
+  });
+}
+
+/** Only phones ride along: a desktop would ask somebody who sits at home. */
+function isDue(): boolean {
+  if (_isDemoMode || IS_WEB_APP || !kmLogged()) return false;
+  const today = todayStr();
+  return !odoReading(_activeVehicleId(), today) && readText(SKIPPED_KEY) !== today;
+}
+
+export function checkOdometerPrompt(): void {
+  if (!isDue()) return;
+  _odoPromptShowVeh();
+  openM(PROMPT);
+}
+
+/** Keeps directions back while the day's reading is due; true when it does. */
+export function asksOdometerFirst(link: string): boolean {
+  if (!isDue()) return false;
+  odometer._pendingNavUrl = link;
+  checkOdometerPrompt();
+  return true;
+}
+
+function _odoPromptShowVeh(): void {
+  element('odo-vehicle').hidden = !_multiVehicle();
+  paint('odo-vehicle', vehLabelForId(_activeVehicleId()));
+}
+
+/** Closes the prompt without an answer: it comes back. */
 export function softDismissOdo(): void {
-  notBuilt('softDismissOdo');
+  closeM(PROMPT);
+}
+
+export function skipOdoToday(): void {
+  writeText(SKIPPED_KEY, todayStr());
+  closeM(PROMPT);
+  runPendingNav();
+}
+
+export function runPendingNav(): void {
+  const link = odometer._pendingNavUrl;
+  odometer._pendingNavUrl = null;
+  if (link) _openExternal(link);
+}
+
+/**
+ * Records what the odometer shows now as the start of today's driving and, where that is open, as
+ * the end of yesterday's. Answers the reading in whole km, or false for what isn't one.
+ */
+export function submitOdometerReading(given?: number | string): number | false {
+  const text = String(given ?? control('odo-reading').value).trim();
+  const reading = Math.round(Number(text));
+  if (!text || !(reading > 0)) {
+    toast('Please enter a valid odometer reading');
+    return false;
+  }
+  const vehicleId = _activeVehicleId();
+  const today = todayStr();
+  const yesterday = addDays(today, -1);
+  const corrected = odoReading(vehicleId, today)?.start;
+  setOdoReading(vehicleId, today, reading, null);
+  const closed = closeDay(yesterday, vehicleId, reading, corrected);
+  // First: whatever is still missing afterwards belongs to no trip that is logged already.
+  reconcileDayOdo(yesterday, vehicleId);
+  reconcileDayOdo(today, vehicleId);
+
+  closeM(PROMPT);
+  control('odo-reading').value = '';
+  toast(`Odometer recorded: ${reading.toLocaleString('en-AU')} ✓`);
+  if (closed) checkOdometerDiscrepancy(yesterday, closed.start, closed.end, vehicleId);
+  runPendingNav();
+  return reading;
+}
+
+/**
+ * Ends a day with the reading of the morning after; `corrected` is what that was before, if this
+ * one puts it right. Answers the day's reading when it has changed.
+ */
+function closeDay(
+  date: string,
+  vehicleId: string,
+  end: number,
+  corrected: number | undefined,
+): OdometerReading | undefined {
+  const stored = odoReading(vehicleId, date);
+  if (stored?.end && stored.end !== corrected) return undefined;
+  let start = stored?.start;
+  if (!stored || stored.startFound) {
+    const trips = drivenTrips(date, vehicleId);
+    const driven = Math.round(trips.reduce((sum, trip) => sum + countedKm(trip), 0));
+    const unmeasured = trips.filter(lacksKm).length;
+    if (unmeasured) {
+      const count = `${unmeasured} ${unmeasured === 1 ? 'trip' : 'trips'}`;
+      toast(
+        `Yesterday has ${count} with no km — add the distance and the odometer will sort itself out.`,
+      );
+    }
+    if (unmeasured || driven <= 0 || driven >= end) return undefined;
+    start = end - driven;
+    toast('Yesterday odometer estimated from trip data');
+  }
+  setOdoReading(vehicleId, date, start, end, !stored || stored.startFound);
+  return odoReading(vehicleId, date);
+}
+
+/** Asks about km that the odometer has and the day's trips lack. */
+export function checkOdometerDiscrepancy(
+  date: string,
+  start: number | undefined,
+  end: number | undefined,
+  vehicleId = _activeVehicleId(),
+): void {
+  if (!start || !end) return;
+  const trips = drivenTrips(date, vehicleId);
+  // They may well belong to the trip whose distance nobody knows.
+  if (trips.some(lacksKm)) return;
+  const logged = trips.reduce((sum, trip) => sum + countedKm(trip), 0);
+  const km = Math.round(end - start - logged);
+  if (km < WORTH_ASKING_KM) return;
+  gap = { date, vehicleId, km };
+  paint(
+    'odo-gap-text',
+    `Your odometer shows ${km}km on ${fmtDate(date)} that isn't in your trip log.`,
+  );
+  openM(GAP_PROMPT);
+}
+
+export function logDiscrepancyAsPersonal(): void {
+  closeM(GAP_PROMPT);
+  if (!gap) return;
+  const { date, vehicleId, km } = gap;
+  gap = null;
+  put('kms', {
+    id: freshId('k_', lists.kms),
+    date,
+    from: 'Unknown',
+    to: 'Unknown',
+    purpose: 'Personal travel',
+    km,
+    isReturn: false,
+    totalKm: km,
+    tripType: 'personal',
+    vehicleId,
+    loggedAt: Date.now(),
+  });
+  reconcileDayOdo(date, vehicleId);
+  toast(`${km}km logged as personal trip ✓`);
 }

@@ -1,92 +1,95 @@
-import { notBuilt } from '#core/not-built';
-import type { Job, Trip } from '#core/types';
+/** What the logbook knows of a day. The Schedule asks for every job of every repaint. */
+import { _localDay, todayStr } from '#core/days';
+import type { Period } from '#core/financial-years';
+import { _inPeriod } from '#core/money';
+import { streetOf } from '#core/text';
+import type { Trip } from '#core/types';
+import { BIZ } from '#data/business';
+import { lists } from '#data/lists';
+import { supRestricted } from '#data/session';
+import { byTime } from '#features/schedule/timeline-days';
 
-export function openNewTrip(): void {
-  notBuilt('openNewTrip');
+/** Lists are replaced on every change, so each is sorted into days once. */
+const daysOf = new WeakMap<readonly Trip[], ReadonlyMap<string, readonly Trip[]>>();
+
+/** All trips of a day, booked ones included, as they're stored. */
+export function tripsOfDay(date: string): readonly Trip[] {
+  let days = daysOf.get(lists.kms);
+  if (!days) {
+    days = byDay(lists.kms);
+    daysOf.set(lists.kms, days);
+  }
+  return days.get(date) ?? [];
 }
 
-export function logKmFromVisit(docId: string): void {
-  notBuilt('logKmFromVisit');
-  void docId;
+function byDay(trips: readonly Trip[]): Map<string, Trip[]> {
+  const days = new Map<string, Trip[]>();
+  for (const trip of trips) {
+    const day = days.get(trip.date ?? '');
+    if (day) day.push(trip);
+    else days.set(trip.date ?? '', [trip]);
+  }
+  return days;
 }
 
-export function isVisitKmTicked(docId: string, date: string): boolean {
-  notBuilt('isVisitKmTicked');
-  void [docId, date];
-  return false;
-}
-
-/** Whether this business logs kilometres: where it doesn't, no screen offers to. */
+/**
+ * Whether this business logs kilometres: where it doesn't, no screen offers to. Nothing that a
+ * restricted supervisor logs would ever leave the device.
+ */
 export function kmLogged(): boolean {
-  notBuilt('kmLogged');
-  return false;
+  return BIZ.kmEnabled !== false && !supRestricted();
+}
+
+/** Planned ahead and not driven yet: it stands on the Schedule and counts for nothing. */
+export function isBooked(trip: Trip): boolean {
+  return trip.scheduled === true && trip.status === 'booked';
+}
+
+/** The trips that were driven in a period, both days included; what is planned isn't yet. */
+export function drivenBetween({ start, end }: Period, today = todayStr()): Trip[] {
+  const last = end < today ? end : today;
+  return lists.kms.filter((trip) => !isBooked(trip) && _inPeriod(_localDay(trip.date), start, last));
 }
 
 /** The booked trips of a day, by time. */
 export function tripsOnDate(date: string): Trip[] {
-  notBuilt('tripsOnDate');
-  void date;
-  return [];
+  return tripsOfDay(date)
+    .filter(isBooked)
+    .sort((a, b) => byTime(a.time, b.time));
 }
 
-/** Asked for every job of every repaint of the Schedule. */
 export function isJobKmTicked(jobId: string, date: string): boolean {
-  notBuilt('isJobKmTicked');
-  void [jobId, date];
-  return false;
+  return tripsOfDay(date).some((trip) => trip.cardLogged && trip.jobId === jobId);
 }
 
+export function isVisitKmTicked(docId: string, date: string): boolean {
+  return tripsOfDay(date).some((trip) => trip.cardLogged && trip.docId === docId);
+}
+
+/** One trip home a day, whichever vehicle drove it. */
 export function isHomeKmLogged(date: string): boolean {
-  notBuilt('isHomeKmLogged');
-  void date;
-  return false;
+  return tripsOfDay(date).some((trip) => trip.homeReturn);
 }
 
-export function logKmFromCard(jobId: string, date?: string): void {
-  notBuilt('logKmFromCard');
-  void [jobId, date];
+/**
+ * Nobody knows its distance yet. On another device it may have been measured meanwhile: then the
+ * distance counts, whatever this one has noted.
+ */
+export function lacksKm(trip: Trip): boolean {
+  return trip.needsKm === true && !trip.totalKm;
 }
 
-export function logKmHome(date: string): void {
-  notBuilt('logKmHome');
-  void date;
+/** The distance that the logbook counts. */
+export function countedKm({ totalKm, km }: Trip): number {
+  return totalKm ?? km ?? 0;
 }
 
-export function autoLogKmHomeIfDayFinished(date: string): boolean {
-  notBuilt('autoLogKmHomeIfDayFinished');
-  void date;
-  return false;
+/** Where a trip went, as fully as it's known. */
+export function destinationOf(trip: Trip): string {
+  return trip.toFull || trip.to || '';
 }
 
-/** Logs the drive to a job that was just done; answers null when no distance can be had. */
-export function autoKmForJob(job: Job, done: (trip: Trip | null) => void, date?: string): void {
-  notBuilt('autoKmForJob');
-  void [job, date];
-  done(null);
-}
-
-/** Opens the log-trip form filled in for a job. */
-export function newKmForJob(job: Job, date?: string): void {
-  notBuilt('newKmForJob');
-  void [job, date];
-}
-
-export function editKm(tripId: string): void {
-  notBuilt('editKm');
-  void tripId;
-}
-
-export function editScheduledTrip(tripId: string): void {
-  notBuilt('editScheduledTrip');
-  void tripId;
-}
-
-export function swipeTripDone(tripId: string): void {
-  notBuilt('swipeTripDone');
-  void tripId;
-}
-
-export function autoLogKmForJob(job: Job, done: (trip: Trip | null) => void): void {
-  notBuilt('autoLogKmForJob');
-  void [job, done];
+/** '12 Smith St → Home' */
+export function wayOf({ from, to, toFull }: Trip): string {
+  return `${from || 'Home'} → ${to || streetOf(toFull)}`;
 }

@@ -1,5 +1,112 @@
-import { notBuilt } from '#core/not-built';
+/** The logbook is kept for each vehicle. With one vehicle or none nobody is ever asked which. */
+import type { Trip, Vehicle } from '#core/types';
+import { lists } from '#data/lists';
+import { find, seed } from '#data/records';
+import { uidKey } from '#data/session';
+import { readText, writeText } from '#data/storage';
+import {
+  _rpNorm,
+  openRecordPicker,
+  type PickerRow,
+  type RecordPickerOptions,
+} from '#features/records/record-picker';
+import { isBooked } from './trips';
 
+/** Whose trips and readings name no vehicle: they're from before there were any. */
+export const DEFAULT_VEHICLE_ID = 'v1';
+
+const LAST_VEHICLE_KEY = 'quorvel_last_vehicle';
+
+export function vehById(id: string | null | undefined): Vehicle | null {
+  return find('vehicles', id) ?? null;
+}
+
+export function _multiVehicle(): boolean {
+  return lists.vehicles.length > 1;
+}
+
+export function _kmVehId(trip: Trip): string {
+  return trip.vehicleId || DEFAULT_VEHICLE_ID;
+}
+
+export function vehLabel(vehicle: Vehicle | null | undefined): string {
+  if (!vehicle) return 'Vehicle 1';
+  return vehicle.nickname || makeOf(vehicle) || vehicle.rego || 'Vehicle';
+}
+
+export function vehLabelForId(id: string | null | undefined): string {
+  return vehLabel(vehById(id));
+}
+
+/** The line below the label: what that doesn't say yet. */
+export function vehDetail(vehicle: Vehicle | null | undefined): string {
+  if (!vehicle) return '';
+  const { nickname, rego } = vehicle;
+  return [nickname && makeOf(vehicle), rego && `Rego ${rego}`].filter(Boolean).join(' · ');
+}
+
+/** '2018 Make Model' */
+export function makeOf({ year, make, model }: Vehicle): string {
+  return [year, make, model].filter(Boolean).join(' ');
+}
+
+/** The vehicle that this device's last trip was in: trips that ask nothing are in it, too. */
+export function _activeVehicleId(): string {
+  const last = vehById(readText(uidKey(LAST_VEHICLE_KEY)));
+  return (last ?? lists.vehicles[0])?.id ?? DEFAULT_VEHICLE_ID;
+}
+
+export function setActiveVehicle(id: string): void {
+  if (id) writeText(uidKey(LAST_VEHICLE_KEY), id);
+}
+
+/** Gives the history from before there were vehicles one that it belongs to. */
 export function ensureDefaultVehicle(): void {
-  notBuilt('ensureDefaultVehicle');
+  if (lists.vehicles.length || !(lists.kms.length || lists.odo.length)) return;
+  seed('vehicles', {
+    id: DEFAULT_VEHICLE_ID,
+    nickname: 'Vehicle 1',
+    year: '',
+    make: '',
+    model: '',
+    rego: '',
+  });
+}
+
+export function _vehPickerItems(): PickerRow[] {
+  const active = _activeVehicleId();
+  return lists.vehicles.map((vehicle) => {
+    const { id, nickname, year, make, model, rego } = vehicle;
+    return {
+      id,
+      title: vehLabel(vehicle),
+      sub: vehDetail(vehicle),
+      meta: tripCount(id),
+      badge: id === active ? 'Last used' : '',
+      search: _rpNorm([nickname, year, make, model, rego].join(' ')),
+    };
+  });
+}
+
+function tripCount(vehicleId: string): string {
+  const count = lists.kms.filter((trip) => _kmVehId(trip) === vehicleId && !isBooked(trip)).length;
+  return count ? `${count} ${count === 1 ? 'trip' : 'trips'} logged` : 'No trips yet';
+}
+
+/** Lets the person pick a vehicle. */
+export function chooseVehicle(
+  title: string,
+  what: string,
+  done: (vehicleId: string) => void,
+  current = _activeVehicleId(),
+): void {
+  openRecordPicker({
+    title: title || 'Vehicle',
+    what,
+    searchPlaceholder: 'Search nickname, rego, make…',
+    groups: [{ label: 'Your vehicles', items: _vehPickerItems() }],
+    current,
+    emptyText: 'No vehicles yet — add one in Settings.',
+    onPick: (id) => id && done(id),
+  } satisfies RecordPickerOptions);
 }

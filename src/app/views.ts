@@ -1,0 +1,237 @@
+/**
+ * What the page shows, as three tables. To add
+ * - a tab: a row of TABS, and its id in `TabId` of #ui/tabs;
+ * - a screen or dialog: its fixed part in SCREENS, and its id in #ui/screen-ids;
+ * - something that must follow records while it's on show (a list on a screen, a viewer, a count): a
+ *   row of VIEWS. Never a form that somebody types in.
+ * Whoever changes records repaints nothing: `repaintReaders` does, once a turn.
+ */
+import { guarded } from '#core/guard';
+import type { ListName } from '#data/records';
+import { supervisorFeatureDenied } from '#data/roles';
+import { supRestricted } from '#data/session';
+import { signInScreens } from '#features/account/sign-in-screen';
+import { coachForTab } from '#features/coach/coach-marks';
+import { customerScreens, customersTab, renderClients } from '#features/customers/customer-list';
+import { diaryScreens } from '#features/diary/diary';
+import { autoInvoiceModal } from '#features/documents/auto-invoice';
+import { documentEditorScreens } from '#features/documents/doc-form';
+import { docsTab, renderDocs } from '#features/documents/doc-list';
+import { previewScreen } from '#features/documents/doc-preview';
+import { docViewerScreen, refreshDoc } from '#features/documents/doc-viewer';
+import { renderProdPickerList } from '#features/documents/saved-items';
+import { refreshVisit, visitScreen } from '#features/documents/visit-viewer';
+import { renderExp } from '#features/expenses/expenses';
+import { renderInbox } from '#features/inbox/inbox';
+import { jobDetailScreen, refreshJob } from '#features/jobs/job-detail';
+import { jobScreens } from '#features/jobs/job-form-screen';
+import { jobsTab, renderJobs } from '#features/jobs/job-list';
+import { sourceEmailScreen } from '#features/jobs/source-email';
+import { updateNotif } from '#features/notices/bell';
+import { paymentModal } from '#features/payments/invoice-payments';
+import { tapToPayModal } from '#features/payments/tap-to-pay';
+import { photoScreens } from '#features/photos/photo-picker';
+import { addressScreens, renderAddresses } from '#features/places/addresses-screen';
+import { quickAddScreens } from '#features/quick-add/quick-add';
+import { recordPickerScreen } from '#features/records/record-picker';
+import { renderIncome } from '#features/reports/income';
+import { wrapUpScreen } from '#features/schedule/day-wrap-up';
+import { openWeek, renderWeek, scheduleScreens, scheduleTab } from '#features/schedule/schedule';
+import { settingsScreens } from '#features/settings/settings-menu';
+import { renderSlotPicker, slotPickerScreen } from '#features/slots/slot-picker';
+import { renderSubbies, subbieScreens } from '#features/subbies/subbie-list';
+import { timerModals } from '#features/timer/timer-block';
+import { renderTodoBadge, renderTodos, todoScreens } from '#features/todos/todo-list';
+import { odometerScreens } from '#features/travel/odometer';
+import { tripScreen } from '#features/travel/trip-form-screen';
+import { renderVehRows, vehicleScreen } from '#features/travel/vehicle-settings';
+import { voiceScreens } from '#features/voice/voice-screen';
+import { scheduleNotifSync } from '#services/notifications';
+import type { IconName } from '#ui/icons';
+import { toast } from '#ui/message-bar';
+import { html, type Paintable, type TemplateResult } from '#ui/paint';
+import { emptyState } from '#ui/parts';
+import type { ModalId, ScreenId } from '#ui/screen-ids';
+import type { TabId } from '#ui/tabs';
+
+export interface Tab {
+  id: TabId;
+  label: string;
+  icon: IconName;
+  /** The fixed part of the page, painted once at start. */
+  page: () => Paintable;
+  /** False refuses the tab, and says why: tabs also change by voice, coach marks and links. */
+  allowed?: () => boolean;
+  /** The record lists that `draw` reads: a change of one draws the tab again while it's on show. */
+  reads: readonly ListName[];
+  draw: () => void;
+  /** In place of `draw` when the tab opens. */
+  open?: () => void;
+}
+
+/** In the order of the navigation. The first is on show when the page starts. */
+export const TABS: readonly Tab[] = [
+  {
+    id: 'week',
+    label: 'Schedule',
+    icon: 'cal',
+    page: scheduleTab,
+    reads: ['jobs', 'docs', 'custs', 'kms', 'todos', 'timeEntries', 'crew', 'settings'],
+    draw: renderWeek,
+    open: openWeek,
+  },
+  {
+    id: 'jobs',
+    label: 'Jobs',
+    icon: 'job',
+    page: jobsTab,
+    reads: ['jobs', 'docs', 'custs', 'kms', 'crew', 'settings'],
+    draw: renderJobs,
+  },
+  {
+    id: 'docs',
+    label: 'Quotes',
+    icon: 'doc',
+    page: docsTab,
+    reads: ['docs', 'jobs', 'custs'],
+    draw: renderDocs,
+  },
+  {
+    id: 'clients',
+    label: 'Saved',
+    icon: 'bookmark',
+    page: customersTab,
+    reads: ['custs', 'jobs'],
+    draw: renderClients,
+  },
+  {
+    id: 'inbox',
+    label: 'Inbox',
+    icon: 'inbox',
+    page: () =>
+      notYet('Inbox', 'inbox', 'No messages yet', 'Work orders that reach you by e-mail.'),
+    reads: ['ibJobs', 'sentLog'],
+    draw: renderInbox,
+  },
+  {
+    id: 'income',
+    label: 'Income',
+    icon: 'chart',
+    page: () => notYet('Income', 'chart', 'No income yet', 'What your invoices brought in.'),
+    allowed: incomeAllowed,
+    reads: ['docs', 'exps', 'kms'],
+    draw: renderIncome,
+  },
+  {
+    id: 'exp',
+    label: 'Expenses',
+    icon: 'receipt',
+    page: () => notYet('Expenses', 'receipt', 'No expenses yet', 'What you spent and drove.'),
+    allowed: () => !supervisorFeatureDenied('Expenses and kilometres'),
+    reads: ['exps', 'kms', 'vehicles'],
+    draw: renderExp,
+  },
+];
+
+/** The fixed parts of every feature's screens and dialogs, painted once at start. */
+export const SCREENS: readonly (() => Paintable)[] = [
+  signInScreens,
+  quickAddScreens,
+  scheduleScreens,
+  jobScreens,
+  jobDetailScreen,
+  sourceEmailScreen,
+  customerScreens,
+  docViewerScreen,
+  visitScreen,
+  previewScreen,
+  subbieScreens,
+  addressScreens,
+  todoScreens,
+  wrapUpScreen,
+  timerModals,
+  diaryScreens,
+  settingsScreens,
+  photoScreens,
+  documentEditorScreens,
+  recordPickerScreen,
+  slotPickerScreen,
+  tripScreen,
+  vehicleScreen,
+  odometerScreens,
+  paymentModal,
+  tapToPayModal,
+  autoInvoiceModal,
+  voiceScreens,
+];
+
+interface View {
+  /** Where it stands; without it it's always on show. */
+  on?: ScreenId | ModalId;
+  reads: readonly ListName[];
+  draw: () => void;
+}
+
+const VIEWS: readonly View[] = [
+  {
+    on: 'm-jobd',
+    reads: ['jobs', 'docs', 'custs', 'crew', 'todos', 'timeEntries'],
+    draw: refreshJob,
+  },
+  { on: 'm-docd', reads: ['docs', 'jobs', 'custs', 'sentLog'], draw: refreshDoc },
+  { on: 'm-visitd', reads: ['docs', 'custs', 'kms', 'todos'], draw: refreshVisit },
+  { on: 'm-prods', reads: ['prods'], draw: renderProdPickerList },
+  { on: 'm-todos', reads: ['todos', 'jobs', 'docs', 'custs'], draw: renderTodos },
+  { reads: ['todos'], draw: renderTodoBadge },
+  { on: 'm-addresses', reads: ['savedAddrs'], draw: renderAddresses },
+  { on: 'm-subbies', reads: ['subbies', 'exps'], draw: renderSubbies },
+  { on: 'm-set-business', reads: ['vehicles'], draw: renderVehRows },
+  {
+    on: 'm-slotpick',
+    reads: ['jobs', 'docs', 'custs', 'kms', 'crew', 'savedAddrs'],
+    draw: renderSlotPicker,
+  },
+  { reads: ['jobs', 'docs', 'todos'], draw: updateNotif },
+  { reads: ['jobs', 'docs', 'todos'], draw: scheduleNotifSync },
+];
+
+/** Draws again what is on show and reads one of these lists. Other tabs are drawn when they open. */
+export function repaintReaders(changed: ReadonlySet<ListName>): void {
+  const isChanged = (name: ListName) => changed.has(name);
+  for (const { id, reads, draw } of TABS) {
+    if (isOpen(`s-${id}`, 'active') && reads.some(isChanged)) guarded(`repaint ${id}`, draw);
+  }
+  for (const { on, reads, draw } of VIEWS) {
+    if ((!on || isOpen(on, 'open')) && reads.some(isChanged)) guarded(`repaint ${on}`, draw);
+  }
+}
+
+function isOpen(id: string, mark: string): boolean {
+  return document.getElementById(id)?.classList.contains(mark) ?? false;
+}
+
+/** A tab whose content isn't built. */
+function notYet(heading: string, ...texts: Parameters<typeof emptyState>): TemplateResult {
+  return html`<div class="section-head"><h1>${heading}</h1></div>
+    ${emptyState(...texts)}`;
+}
+
+export function tabAllowed(id: TabId): boolean {
+  return tabOf(id).allowed?.() ?? true;
+}
+
+export function drawTab(id: TabId): void {
+  const { open, draw } = tabOf(id);
+  (open ?? draw)();
+  guarded('tab hints', () => coachForTab(id));
+}
+
+function tabOf(id: TabId): Tab {
+  return TABS.find((tab) => tab.id === id)!;
+}
+
+function incomeAllowed(): boolean {
+  if (!supRestricted()) return true;
+  toast('Income is only visible to the business owner');
+  return false;
+}

@@ -1,0 +1,19 @@
+/** What a job's status means for the lists of work. */
+import type { Job } from './types';
+
+type WithStatus = Pick<Job, 'status'>;
+
+/** An invoice is out for it, or it was closed as paid by hand. */
+export function isBilled({ status }: WithStatus): boolean {
+  return status === 'invoiced' || status === 'paid' || status === 'finalised';
+}
+
+/** The work itself is over, billed or not. */
+export function isFinished(job: WithStatus): boolean {
+  return job.status === 'done' || isBilled(job);
+}
+
+/** Nothing is left to do on site. */
+export function isClosed(job: WithStatus): boolean {
+  return job.status === 'cancelled' || isFinished(job);
+}

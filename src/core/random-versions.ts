@@ -1,0 +1,83 @@
+import { changedVersion, draftOf, wholeVersion } from './record-versions';
+import type { Draft, StoredRecord } from './types';
+
+/**
+ * For tests: records as several devices change them apart from each other. A seed always gives the
+ * same ones.
+ */
+
+export interface Version extends StoredRecord {
+  readonly [field: string]: unknown;
+}
+
+interface Entry {
+  id?: string;
+  [field: string]: unknown;
+}
+
+export type Random = () => number;
+
+export function randomNumbers(seed: number): Random {
+  let state = seed;
+  return () => (state = (state * 48_271) % 2_147_483_647) / 2_147_483_647;
+}
+
+export function pick<T>(random: Random, choices: readonly T[]): T {
+  return choices[Math.floor(random() * choices.length)]!;
+}
+
+/** A new record, as this version of the app makes it or as an older one did. */
+export function randomRecord(random: Random, id: string, time: number): Version {
+  const lines = [
+    { desc: 'Call-out', qty: '1', price: 30 },
+    { desc: 'Call-out', qty: '1', price: 30 },
+    { desc: 'Gutter guard – 1/2 day, with all the fixings and a second person to hold it', qty: 2 },
+  ].slice(0, Math.floor(random() * 4));
+  const record: Version = pick(random, [
+    { id, status: 'sent', gst: '10', items: lines, payments: [], amountPaid: 0 },
+    { id, status: 'sent', items: lines, photos: [{ id: 'p0', pending: true }] },
+    { id, status: 'confirmed', lineItems: lines, notes: 'Gate' },
+    { id, amount: '12.50', items: lines },
+    { id, name: 'Kim', msgs: [{ id: 'm0', text: 'Hi', at: time }] },
+  ]);
+  return pick(random, [changedVersion(undefined, record, time)!, { ...record, _u: time }, record]);
+}
+
+/** What somebody, a poll, an older version of the app or a restore makes of a record. */
+export function randomChange(random: Random, was: Version, time: number): Version {
+  if (random() < 0.03) return wholeVersion(structuredClone(was), time);
+  const isOlderApp = random() < 0.1;
+  const now = isOlderApp ? (structuredClone(was) as Draft<Version>) : draftOf(was);
+  const doings = 1 + Math.floor(random() * 3);
+  for (let doing = 0; doing < doings; doing++) edit(random, now, time);
+  return isOlderApp ? { ...now, _u: time } : (changedVersion(was, now, time) ?? was);
+}
+
+function edit(random: Random, now: Draft<Version>, time: number): void {
+  const list = pick(random, ['items', 'lineItems', 'photos', 'payments', 'msgs']);
+  const entries = (now[list] ?? []) as Entry[];
+  const entry = pick(random, entries);
+  const value = pick(random, [`${time}`, time % 1000, null, undefined, { a: [time] }]);
+  pick<() => void>(random, [
+    () => (now[pick(random, ['notes', 'name', 'address'])] = value),
+    () => (now.status = pick(random, ['draft', 'sent', 'done', 'paid'])),
+    () => pay(random, now, time),
+    () => pay(random, now, time),
+    () => (now.amountPaid = pick(random, [0, '20', 45.5])),
+    () => (now._log = [...(now._log ?? []), { t: time - (time % 3), by: 'me', a: `${value}` }]),
+    () => (now[list] = [...entries, { desc: 'More', qty: 1, price: pick(random, [5, 90]) }]),
+    () => (now[list] = [{ id: `n${time}`, text: 'First' }, ...entries]),
+    () => (now[list] = entries.filter((other) => other !== entry)),
+    () => (now[list] = entries.toReversed()),
+    () => entry && (entry[pick(random, ['price', 'desc', 'url'])] = value),
+    () => entry && delete entry[pick(random, ['price', 'pending'])],
+  ])();
+}
+
+function pay(random: Random, now: Draft<Version>, time: number): void {
+  const amount = pick(random, [10, 20.5, 100]);
+  const date = new Date(time).toISOString();
+  now.payments = [...((now.payments ?? []) as Entry[]), { amount, date, method: 'cash' }];
+  now.amountPaid = Number(now.amountPaid ?? 0) + amount;
+  if ((now.amountPaid as number) > 50) Object.assign(now, { status: 'paid', paidAt: date });
+}

@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest';
+import { pick, randomChange, randomNumbers, randomRecord, type Version } from './random-versions';
+import { changedVersion, draftOf, joined, wholeVersion } from './record-versions';
+
+const stored = (record: Version): Version => JSON.parse(JSON.stringify(record));
+
+/** Both versions as they come from one record by a change each, joined in either order. */
+function bothChange(was: object, ours: object, theirs: object): [Version, Version] {
+  const record = { id: 'a', _u: 100, ...was };
+  const held = changedVersion(record, { ...record, ...ours }, 110)!;
+  const other = changedVersion(record, { ...record, ...theirs }, 120)!;
+  return [joined(held, other), joined(other, held)];
+}
+
+const line = { id: 'l1', desc: 'Call-out', qty: 1, price: 30 };
+const more = { id: 'l2', desc: 'More', qty: 1, price: 20 };
+const photo = { id: 'p1', label: 'site' };
+const card = { id: 'c1', amount: 30, date: '2026-02-03', method: 'stripe' };
+const cash = { id: 'c2', amount: 10, date: '2026-02-02', method: 'cash' };
+const withCard = { payments: [card], amountPaid: 30, status: 'paid', paidAt: '2026-02-03' };
+
+test.each<[string, object, object, object, object]>([
+  [
+    'photos here, the price there',
+    { price: 10 },
+    { photos: [photo] },
+    { price: 20 },
+    { photos: [photo], price: 20 },
+  ],
+  ['the same field', { notes: '' }, { notes: 'ours' }, { notes: 'theirs' }, { notes: 'theirs' }],
+  [
+    'a line renamed here, repriced there',
+    { items: [{ desc: 'Call-out', qty: 1, price: 30 }] },
+    { items: [{ ...line, id: '1 30 Call-out', desc: 'Visit' }] },
+    { items: [{ ...line, id: '1 30 Call-out', price: 40 }] },
+    { items: [{ id: '1 30 Call-out', desc: 'Visit', qty: 1, price: 40 }] },
+  ],
+  [
+    'a line each, with the same words',
+    { items: [] },
+    { items: [{ desc: 'Labour' }] },
+    { items: [{ desc: 'Labour' }] },
+    {
+      items: expect.arrayContaining([
+        { id: 'Labour 120', desc: 'Labour' },
+        { id: 'Labour 110', desc: 'Labour' },
+      ]),
+    },
+  ],
+  [
+    'a photo removed here, another uploaded there',
+    { photos: [photo, { id: 'p2', pending: true }] },
+    { photos: [{ id: 'p2', pending: true }] },
+    { photos: [photo, { id: 'p2', url: 'x' }] },
+    { photos: [{ id: 'p2', url: 'x' }] },
+  ],
+  [
+    'a line removed here and changed later there',
+    { items: [more, line] },
+    { items: [more] },
+    { items: [more, { ...line, price: 40 }] },
+    { items: [more, { ...line, price: 40 }] },
+  ],
+  [
+    'another order here, a line more there',
+    { items: [line, more] },
+    { items: [more, line] },
+    { items: [line, more, { id: 'l3' }] },
+    { items: [more, line, { id: 'l3' }] },
+  ],
+  [
+    'a payment each, which cover it together',
+    { status: 'sent', items: [{ ...line, price: 40 }] },
+    { payments: [card], amountPaid: 30 },
+    { payments: [cash], amountPaid: 10 },
+    { payments: [cash, card], amountPaid: 40, status: 'paid', paidAt: '2026-02-03' },
+  ],
+  [
+    'paid here, sent again there',
+    { status: 'draft', items: [line] },
+    withCard,
+    { status: 'sent' },
+    withCard,
+  ],
+  [
+    'turned back with its payment here, notes there',
+    { items: [line], ...withCard },
+    { status: 'sent', payments: [], amountPaid: 0, paidAt: undefined },
+    { notes: 'Gate' },
+    { status: 'sent', payments: [], amountPaid: 0, notes: 'Gate', _unpaid: 110 },
+  ],
+])('of two people’s changes both stand: %s', (_, was, ours, theirs, result) => {
+  for (const record of bothChange(was, ours, theirs)) {
+    expect(stored(record)).toEqual(record);
+    expect(record).toMatchObject({ ...result, _u: 120 });
+  }
+});
+
+test('a change that changes nothing is none', () => {
+  const record = { id: 'a', _u: 5, notes: 'x', items: [{ desc: 'Call-out', b: { c: 1, d: 2 } }] };
+  const same = {
+    notes: 'x',
+    items: [{ b: { d: 2, c: 1 }, desc: 'Call-out' }],
+    id: 'a',
+    x: undefined,
+  };
+  expect(changedVersion<Version>(record, same, 9)).toBeNull();
+  expect(changedVersion<Version>(record, draftOf(record), 9)).toBeNull();
+});
+
+test('an older version of the app changes everything at once, but removes no payment', () => {
+  const record = changedVersion({ id: 'a', _u: 1 }, { id: 'a', notes: 'x', payments: [cash] }, 5)!;
+  const older = { ...record, notes: 'y', payments: [], _u: 8 };
+  const ours = changedVersion<Version>(record, { ...record, notes: 'z', name: 'Kim' }, 7)!;
+  const result = joined<Version>(ours, older);
+  expect(result).toMatchObject({ notes: 'y', payments: [cash], amountPaid: 10 });
+  expect(result).not.toHaveProperty('name');
+});
+
+test('a restore takes back a payment and a paid status, and what is changed later stands', () => {
+  const before = { id: 'a', _u: 1, status: 'sent', items: [line], payments: [], amountPaid: 0 };
+  const paid = changedVersion<Version>(before, { ...before, ...withCard }, 5)!;
+  const restored = wholeVersion<Version>(before, 6);
+  expect(joined(paid, restored)).toMatchObject({ status: 'sent', payments: [], amountPaid: 0 });
+  expect(joined(restored, paid)).toMatchObject({ status: 'sent', payments: [], amountPaid: 0 });
+  const again = changedVersion<Version>(paid, { ...paid, payments: [card, cash] }, 9)!;
+  expect(joined(restored, again).payments).toEqual([cash]);
+});
+
+test('devices agree in the end, whatever they change and in which order it arrives', () => {
+  const random = randomNumbers(20_261_223);
+  for (let history = 0; history < Number(process.env.HISTORIES ?? 500); history++) {
+    let time = Date.UTC(2026, 1, 3);
+    let cloud = randomRecord(random, `${history}`, time);
+    const devices = [cloud, cloud, cloud];
+    const upload = (at: number) => (cloud = stored(joined(cloud, devices[at]!)));
+    for (let step = 0; step < 12; step++) {
+      time += Math.floor(random() * 5000);
+      const at = pick(random, [0, 1, 2]);
+      const was = devices[at]!;
+      const doing = random();
+      if (doing < 0.5) {
+        const now = Math.max(time + at * 7000, (was._u ?? 0) + 1);
+        devices[at] = stored(randomChange(random, was, now));
+      } else if (doing < 0.75) upload(at);
+      else devices[at] = joined(was, cloud);
+    }
+    [0, 1, 2].forEach(upload);
+    for (const device of devices) {
+      expect(joined(device, cloud)).toEqual(cloud);
+      expect(joined(cloud, joined(device, cloud))).toEqual(cloud);
+    }
+  }
+});

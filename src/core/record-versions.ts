@@ -1,0 +1,360 @@
+import { docTotal, isSettled } from './money';
+import { toCents, toNumber } from './numbers';
+import { isObject } from './text';
+import type { ChangeLogEntry, Doc, Draft, StoredRecord } from './types';
+
+/**
+ * How two versions of a record become one: what one person changed stands until somebody changes
+ * that very thing. `private.joined` in backend/schema.sql is the same rule for the stored rows, in
+ * the same steps: what changes here changes there.
+ *
+ * Beside `_u` a record carries the times of what changed lately, `_when`: of a field (`status`), of
+ * an entry that came or went (`items/l1`), of a field of an entry (`items/l1/price`) and of a list's
+ * order (`items`). Everything else has the time under `*`.
+ */
+
+type Fields = Readonly<Record<string, unknown>>;
+type Times = Readonly<Record<string, number>>;
+
+interface Version {
+  readonly fields: Fields;
+  readonly times: Times;
+}
+
+/** The lists that are joined entry by entry. */
+const LISTS = ['photos', 'items', 'lineItems', 'payments', 'msgs'];
+/** What tells entries without an id apart: older versions of the app wrote such. */
+const TELLING = ['date', 'amount', 'method', 'qty', 'price', 'desc', 'url', 'at', 'text'];
+const LONGEST_KEY = 60;
+const STAMPS = ['_u', '_by', '_when', '_unpaid'];
+const LONGEST_LOG = 40;
+/** Set by a restore. Otherwise a missing payment was only removed if its own path says so. */
+const ALL_PAYMENTS = 'payments/*';
+/** Older changes keep one time for them all. */
+const REMEMBERED_MS = 30 * 24 * 3_600_000;
+
+/**
+ * What to store for a change at a time that is later than the record's own; null when nothing has
+ * changed.
+ */
+export function changedVersion<T extends StoredRecord>(
+  was: T | undefined,
+  now: T,
+  time: number,
+): T | null {
+  const next = { ...withEntryIds(now, was, was && time), _log: now._log && inOrder(now._log) };
+  if (!was) return withoutMissing({ ...next, _u: time, _when: undefined });
+  const paths = changedPaths(was, next);
+  if (!paths.length) return null;
+  const times = { ...timesOf(was), ...Object.fromEntries(paths.map((path) => [path, time])) };
+  const old = Object.values(times).filter((changed) => changed < time - REMEMBERED_MS);
+  return withoutMissing({
+    ...next,
+    _u: time,
+    _when: shortened({ ...times, '*': Math.max(times['*'] ?? 0, ...old) }),
+    _unpaid: isPaid(was) && !isPaid(next) ? time : was._unpaid,
+  });
+}
+
+/** A record as a restore brings it back: it undoes whatever was changed before, payments too. */
+export function wholeVersion<T extends StoredRecord>(record: T, time: number): T {
+  const times = { '*': time, [ALL_PAYMENTS]: time };
+  return { ...withEntryIds(record), _u: time, _when: times, _unpaid: time };
+}
+
+/** A copy for a form to work on. Its entries have ids, which stay whatever is changed on them. */
+export function draftOf<T extends StoredRecord>(record: T): Draft<T> {
+  return structuredClone(withEntryIds(record)) as Draft<T>;
+}
+
+/** The record that two versions make together. Of two changes from one moment `other`'s stands. */
+export function joined<T extends StoredRecord>(held: T, other: T): T {
+  if (isSame(held, other)) return other;
+  const [ours, theirs] = [versionOf(held), versionOf(other)];
+  const later = (field: string) =>
+    timeOf(theirs, field) >= timeOf(ours, field) ? theirs.fields : ours.fields;
+  const unpaid = Math.max(asTime(held._unpaid), asTime(other._unpaid));
+
+  const record: Record<string, unknown> = {};
+  for (const field of fieldNames(held, other)) {
+    const joins = LISTS.includes(field) && hasEntries(held, field) && hasEntries(other, field);
+    record[field] = joins ? joinedList(field, ours, theirs) : later(field)[field];
+  }
+  joinPaid(record, ours, theirs, unpaid, later('amountPaid'));
+
+  const newest = asTime(other._u) >= asTime(held._u) ? other : held;
+  return withoutMissing({
+    ...record,
+    _u: newest._u,
+    _by: newest._by,
+    _when: joinedTimes(ours.times, theirs.times),
+    _unpaid: unpaid || undefined,
+    _log: held._log && other._log ? joinedLog(held._log, other._log) : (other._log ?? held._log),
+  } as unknown as T);
+}
+
+function joinedList(list: string, ours: Version, theirs: Version): unknown {
+  const [held, other] = [keyed(ours.fields, list), keyed(theirs.fields, list)];
+  const isTheirs = timeOf(theirs, list) >= timeOf(ours, list);
+  const [first, second] = isTheirs ? [other, held] : [held, other];
+  const keys = [...first.keys(), ...[...second.keys()].filter((key) => !first.has(key))];
+  const kept = keys.filter((key) => {
+    const path = `${list}/${key}`;
+    if (!held.has(key)) return lastChange(theirs, path) >= removedAt(ours, list, path);
+    return other.has(key) || lastChange(ours, path) > removedAt(theirs, list, path);
+  });
+  if (!first.size && !kept.length) return (isTheirs ? theirs : ours).fields[list];
+  const entries = kept.map((key) => {
+    const entry = joinedEntry(`${list}/${key}`, held.get(key), other.get(key), ours, theirs);
+    return withId(entry, key);
+  });
+  const added = kept.some((key) => !first.has(key));
+  return list === 'payments' && added ? entries.sort(byDate) : entries;
+}
+
+function joinedEntry(
+  path: string,
+  our: Fields | undefined,
+  their: Fields | undefined,
+  ours: Version,
+  theirs: Version,
+): Fields {
+  if (!our || !their) return our ?? their!;
+  const entry: Record<string, unknown> = {};
+  for (const name of namesIn(our, their)) {
+    const field = `${path}/${name}`;
+    const later = timeOf(theirs, path, field) >= timeOf(ours, path, field) ? their : our;
+    entry[name] = later[name];
+  }
+  return withoutMissing(entry);
+}
+
+/**
+ * Whether it's paid and what came in. Only somebody who saw a record paid can turn it back, whatever
+ * the times of other changes say. A document that the payments of both versions cover is paid.
+ */
+function joinPaid(
+  record: Record<string, unknown>,
+  ours: Version,
+  theirs: Version,
+  unpaid: number,
+  amountFrom: Fields,
+): void {
+  const payments = entriesOf(record, 'payments');
+  let counted = amountFrom;
+  if (isPaid(ours.fields) !== isPaid(theirs.fields)) {
+    const [paid, open] = isPaid(ours.fields) ? [ours, theirs] : [theirs, ours];
+    const { fields } = timeOf(paid, 'status') >= unpaid ? paid : open;
+    for (const field of ['status', 'paidAt', 'paidBy']) record[field] = fields[field];
+    if (!payments.length) counted = fields;
+  }
+  const others = toCents(sumOf(payments) - sumOf(entriesOf(counted, 'payments')));
+  record.amountPaid = others ? toCents(toNumber(counted.amountPaid) + others) : counted.amountPaid;
+  if (
+    payments.length &&
+    isCovered(record) &&
+    !isCovered(ours.fields) &&
+    !isCovered(theirs.fields)
+  ) {
+    record.status = 'paid';
+    record.paidAt ??= payments.at(-1)!.date ?? record.paidAt;
+  }
+}
+
+function joinedTimes(ours: Times, theirs: Times): Times | undefined {
+  const times = { ...ours };
+  for (const [path, time] of Object.entries(theirs)) {
+    times[path] = Math.max(times[path] ?? 0, time);
+  }
+  const short = shortened(times);
+  return Object.keys(short).length > 1 ? short : undefined;
+}
+
+function joinedLog(held: readonly ChangeLogEntry[], other: readonly ChangeLogEntry[]) {
+  const missing = held.filter((entry) => !other.some((known) => isSame(entry, known)));
+  return inOrder([...missing, ...other]);
+}
+
+function inOrder(log: readonly ChangeLogEntry[]): readonly ChangeLogEntry[] {
+  return log.toSorted((a, b) => a.t - b.t).slice(-LONGEST_LOG);
+}
+
+function versionOf(record: StoredRecord): Version {
+  return { fields: record as StoredRecord & Fields, times: timesOf(record) };
+}
+
+/** An older version of the app changes `_u` and passes the other times on as they were. */
+function timesOf({ _u, _when }: StoredRecord): Times {
+  const counts = isObject(_when) && Math.max(...Object.values(_when)) === _u;
+  return counts ? _when : { '*': asTime(_u) };
+}
+
+function asTime(noted: unknown): number {
+  return typeof noted === 'number' ? noted : 0;
+}
+
+/** When the last of these paths changed, of which each contains the next. */
+function timeOf({ times }: Version, ...paths: string[]): number {
+  return Math.max(times['*'] ?? 0, ...paths.map((path) => times[path] ?? 0));
+}
+
+/** When an entry that is there came or was last changed. */
+function lastChange(version: Version, path: string): number {
+  const within = Object.keys(version.times).filter((name) => name.startsWith(`${path}/`));
+  return timeOf(version, path, ...within);
+}
+
+/** Since when an entry is known to be missing. */
+function removedAt(version: Version, list: string, path: string): number {
+  if (list !== 'payments') return timeOf(version, path);
+  return Math.max(version.times[ALL_PAYMENTS] ?? -1, version.times[path] ?? -1);
+}
+
+/** Without the times that say no more than the one for everything. */
+function shortened(times: Times): Times {
+  return Object.fromEntries(
+    Object.entries(times).filter(
+      ([path, time]) => path === '*' || time > (times['*'] ?? 0) || path.startsWith('payments/'),
+    ),
+  );
+}
+
+function changedPaths(was: StoredRecord, now: StoredRecord): string[] {
+  return fieldNames(was, now).flatMap((field) => {
+    if (isSame(fieldOf(was, field), fieldOf(now, field))) return [];
+    if (LISTS.includes(field) && hasEntries(was, field) && hasEntries(now, field)) {
+      return changedEntries(field, keyed(was, field), keyed(now, field));
+    }
+    // What the payments add up to changes with them.
+    if (field === 'amountPaid' && unlisted(was) === unlisted(now)) return [];
+    return field;
+  });
+}
+
+function changedEntries(
+  list: string,
+  was: ReadonlyMap<string, Fields>,
+  now: ReadonlyMap<string, Fields>,
+): string[] {
+  const kept = [...was.keys()].filter((key) => now.has(key));
+  const added = [...now.keys()].filter((key) => !was.has(key));
+  const removed = [...was.keys()].filter((key) => !now.has(key));
+  const changed = kept.flatMap((key) => {
+    const [before, after] = [was.get(key)!, now.get(key)!];
+    return namesIn(before, after)
+      .filter((field) => field !== 'id' && !isSame(before[field], after[field]))
+      .map((field) => `${key}/${field}`);
+  });
+  const isOrdered = isSame([...now.keys()], [...kept, ...added]);
+  const paths = [...added, ...removed, ...changed].map((path) => `${list}/${path}`);
+  return isOrdered ? paths : [list, ...paths];
+}
+
+/** The record with an id on every entry of its lists: the one that it had, else the entry's key. */
+function withEntryIds<T extends StoredRecord>(record: T, was?: T, time?: number): T {
+  const lists = LISTS.filter((list) => entriesOf(record, list).length);
+  const named = lists.map((list) => [
+    list,
+    withIds(entriesOf(record, list), keyed(was, list), time),
+  ]);
+  return { ...record, ...Object.fromEntries(named) };
+}
+
+function withIds(entries: readonly Fields[], before: ReadonlyMap<string, Fields>, time?: number) {
+  const given = new Set<string>();
+  const there = new Set(entries.map(({ id }) => id));
+  const free = [...before].filter(([key]) => !there.has(key));
+  return entries.map((entry) => {
+    const text = tellingText(entry);
+    const place = entry.id ? -1 : free.findIndex(([, was]) => tellingText(was) === text);
+    const known = entry.id || free.splice(place, place < 0 ? 0 : 1)[0]?.[0];
+    // Two devices may add a line with the same words: those are two lines.
+    const key = String(known ?? (time === undefined ? text : `${text} ${time}`));
+    let id = key;
+    for (let number = 2; given.has(id); number++) id = `${key} ${number}`;
+    given.add(id);
+    return withId(entry, id);
+  });
+}
+
+function withId(entry: Fields, id: string): Fields {
+  return String(entry.id) === id ? entry : { ...entry, id };
+}
+
+/** The entries of a list by what tells them apart: their id or their text, numbered where equal. */
+function keyed(record: object | undefined, list: string): Map<string, Fields> {
+  const found = new Map<string, Fields>();
+  const counts = new Map<string, number>();
+  for (const entry of record ? entriesOf(record, list) : []) {
+    const text = String(entry.id || tellingText(entry));
+    const number = (counts.get(text) ?? 0) + 1;
+    counts.set(text, number);
+    found.set(number > 1 ? `${text} ${number}` : text, entry);
+  }
+  return found;
+}
+
+function tellingText(entry: Fields): string {
+  const texts = TELLING.map((field) => entry[field] ?? {}).filter((text) => !isObject(text));
+  return [...texts.join(' ')].slice(0, LONGEST_KEY).join('');
+}
+
+function entriesOf(record: object, list: string): readonly Fields[] {
+  return hasEntries(record, list) ? ((fieldOf(record, list) ?? []) as Fields[]) : [];
+}
+
+/** False for what isn't a list of entries, as odd records have it: it's joined as a plain field. */
+function hasEntries(record: object, list: string): boolean {
+  const entries = fieldOf(record, list) ?? [];
+  return Array.isArray(entries) && entries.every(isObject);
+}
+
+function byDate(a: Fields, b: Fields): number {
+  const [one, other] = [String(a.date ?? ''), String(b.date ?? '')];
+  return one < other ? -1 : Number(one > other);
+}
+
+function isPaid(record: object): boolean {
+  return 'status' in record && record.status === 'paid';
+}
+
+function isCovered(doc: object): boolean {
+  const total = docTotal({ ...doc, items: entriesOf(doc, 'items') as unknown as Doc['items'] });
+  return total > 0 && isSettled(toNumber(fieldOf(doc, 'amountPaid')), total);
+}
+
+function sumOf(payments: readonly Fields[]): number {
+  return payments.reduce((sum, { amount }) => sum + toNumber(amount), 0);
+}
+
+/** What came in beside the listed payments. */
+function unlisted(doc: object): number {
+  return toCents(toNumber(fieldOf(doc, 'amountPaid')) - sumOf(entriesOf(doc, 'payments')));
+}
+
+/** The fields that people change, of either version. */
+function fieldNames(one: object, other: object): string[] {
+  return namesIn(one, other).filter((field) => !STAMPS.includes(field));
+}
+
+function fieldOf(record: object, field: string): unknown {
+  return (record as Fields)[field];
+}
+
+function namesIn(one: object, other: object): string[] {
+  return [...new Set([...Object.keys(one), ...Object.keys(other)])];
+}
+
+function withoutMissing<T extends object>(record: T): T {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
+}
+
+/** Whether two values are stored as the same: whatever the order of their fields. */
+function isSame(one: unknown, other: unknown): boolean {
+  if (one === other) return true;
+  if (Array.isArray(one) && Array.isArray(other)) {
+    return one.length === other.length && one.every((value, at) => isSame(value, other[at]));
+  }
+  if (!isObject(one) || !isObject(other)) return false;
+  return namesIn(one, other).every((name) => isSame(one[name], other[name]));
+}

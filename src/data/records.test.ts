@@ -1,0 +1,125 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Customer } from '#core/types';
+import { hold, lists } from './lists';
+import { setDemoMode } from './mode';
+import { amend, change, find, put, receive, recordHooks, remove, restore, seed } from './records';
+import { setSession } from './session';
+import { queueChanges } from './uploads';
+
+vi.mock('./uploads', () => ({ queueChanges: vi.fn() }));
+
+const NOW = 1_770_000_000_000;
+
+/** What has been handed to sync since the last look. */
+function queued(): string[] {
+  const calls = vi.mocked(queueChanges).mock.calls.flatMap(([entries]) => entries);
+  vi.mocked(queueChanges).mockClear();
+  return calls.map(({ op, recordId, ts }) => `${op} ${recordId} ${ts - NOW}`);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW });
+  vi.mocked(queueChanges).mockClear();
+  setDemoMode(false);
+  setSession({ access_token: 'token', user: { id: 'me' } });
+  hold('custs', [
+    { id: 'a', name: 'Ann', _u: NOW - 9, _by: 'ann' },
+    { id: 'b', name: 'Bob', _u: NOW + 5000 },
+  ]);
+});
+
+test('a saved record is stamped and sent when it differs, and only then', () => {
+  const before = lists.custs;
+  put('custs', { ...before[0]! }, { ...before[1]!, phone: '1' }, { id: 'c', name: 'Cy' });
+  expect(lists.custs).toMatchObject([
+    { id: 'a', name: 'Ann', _u: NOW - 9, _by: 'ann' },
+    // Another device's clock may be ahead: what changes its version is later all the same.
+    { id: 'b', name: 'Bob', phone: '1', _u: NOW + 5001, _by: 'me' },
+    { id: 'c', name: 'Cy', _u: NOW, _by: 'me' },
+  ]);
+  expect(queued()).toEqual(['upsert b 5001', 'upsert c 0']);
+  expect(before).toHaveLength(2);
+
+  expect(change('custs', 'c', { name: 'Di', phone: undefined })).toMatchObject({ name: 'Di' });
+  expect(change('custs', 'gone', { name: 'X' })).toBeUndefined();
+  setSession(null);
+  put('custs', { id: 'e', name: 'Ed' });
+  expect(find('custs', 'e')).toEqual({ id: 'e', name: 'Ed', _u: NOW });
+});
+
+test('what a form goes on to change after a save stays out of the list', () => {
+  const draft = {
+    id: 'd1',
+    number: '1',
+    type: 'quote' as const,
+    items: [{ desc: 'x', qty: 1, price: 1 }],
+  };
+  put('docs', draft);
+  draft.items[0]!.desc = 'y';
+  expect(find('docs', 'd1')!.items).toMatchObject([{ desc: 'x' }]);
+  put('docs', draft);
+  expect(find('docs', 'd1')!.items).toMatchObject([{ desc: 'y' }]);
+});
+
+test('what the app writes by itself never beats a person', () => {
+  amend('custs', 'a', { phone: '1' });
+  expect(find('custs', 'a')).toMatchObject({ phone: '1', _u: NOW - 8, _by: 'ann' });
+  seed('custs', { id: 'a', name: 'blank' });
+  seed('custs', { id: 'next', name: 'blank' });
+  expect(lists.custs.map(({ name, _u }) => [name, _u! - NOW])).toEqual([
+    ['Ann', -8],
+    ['Bob', 5000],
+    ['blank', 1 - NOW],
+  ]);
+  expect(queued()).toEqual(['upsert a -8', `upsert next ${1 - NOW}`]);
+});
+
+test('what came from the backend is taken in as it is, over what hasn’t gone up yet', () => {
+  change('custs', 'a', { phone: 'typed here' });
+  queued();
+  const theirs: Customer = {
+    id: 'a',
+    name: 'Anna',
+    _u: NOW - 5,
+    _when: { '*': NOW - 9, name: NOW - 5 },
+  };
+  receive('custs', theirs, { id: 'new', name: 'Nat', _u: 3 });
+  expect(find('custs', 'a')).toMatchObject({ name: 'Anna', phone: 'typed here', _u: NOW });
+  expect(find('custs', 'new')).toEqual({ id: 'new', name: 'Nat', _u: 3 });
+  expect(queued()).toEqual([]);
+});
+
+test('a delete is later than the last change, and what brings the record back is later still', () => {
+  const bob = find('custs', 'b')!;
+  remove('custs', 'a', 'b');
+  expect(lists.custs).toEqual([]);
+  put('custs', bob);
+  remove('custs', 'b');
+  restore('custs', bob);
+  expect(queued()).toEqual([
+    'delete a 0',
+    'delete b 5001',
+    'upsert b 5002',
+    'delete b 5003',
+    'upsert b 5004',
+  ]);
+});
+
+test('the demo has records of its own', () => {
+  setDemoMode(true);
+  put('custs', { id: 'demo', name: 'Dee' });
+  expect(lists.custs.map(({ id }) => id)).toEqual(['demo']);
+  setDemoMode(false);
+  expect(lists.custs.map(({ id }) => id)).toEqual(['a', 'b']);
+});
+
+test('the screens hear of the changed lists once a turn', async () => {
+  await Promise.resolve();
+  recordHooks.changed = vi.fn();
+  put('custs', { id: 'c', name: 'Cy' });
+  put('jobs', { id: 'j' });
+  remove('custs', 'c');
+  expect(recordHooks.changed).not.toHaveBeenCalled();
+  await Promise.resolve();
+  expect(recordHooks.changed).toHaveBeenCalledExactlyOnceWith(new Set(['custs', 'jobs']));
+});

@@ -1,0 +1,165 @@
+import { guarded } from '#core/guard';
+import { changedVersion, joined, wholeVersion } from '#core/record-versions';
+import type { StoredRecord } from '#core/types';
+import { keyOf, type ListName, listOf, type RecordOf } from './lists';
+import { SB_ENABLED } from './mode';
+import { sbUser } from './session';
+import { queueChanges } from './uploads';
+
+/**
+ * How records change. Whoever changes one names its list and says what is new; memory, storage,
+ * stamp, upload and every screen that shows it follow from that.
+ */
+
+export type { ListName, RecordOf } from './lists';
+
+/** Calls that go up: filled in src/app. */
+export const recordHooks = {
+  /** Records of these lists have changed since the last call: once a turn. */
+  changed: (names: ReadonlySet<ListName>): void => void names,
+};
+
+/** When records were deleted, by list and id, where this device's clock hasn't come as far yet. */
+const deletesAhead = new Map<string, number>();
+
+/** The record as it stands in its list by now. */
+export function find<Name extends ListName>(
+  name: Name,
+  id: string | null | undefined,
+): RecordOf<Name> | undefined {
+  return id ? (listOf(name).find(id) as RecordOf<Name> | undefined) : undefined;
+}
+
+/** Saves records whole, new ones and changed ones. */
+export function put<Name extends ListName>(
+  name: Name,
+  ...records: readonly RecordOf<Name>[]
+): void {
+  const person = sbUser();
+  const versions = records.flatMap((record: StoredRecord) => {
+    const was = find(name, record.id) as StoredRecord | undefined;
+    const signed = person ? { ...record, _by: person } : record;
+    return changedVersion(was, signed, laterThan(name, record.id)) ?? [];
+  });
+  store(name, versions);
+}
+
+/**
+ * Changes some fields of a record as it stands by now, and answers the record; undefined when it is
+ * gone. A field set to undefined is removed.
+ */
+export function change<Name extends ListName>(
+  name: Name,
+  id: string | null | undefined,
+  fields: Partial<RecordOf<Name>>,
+): RecordOf<Name> | undefined {
+  const record = find(name, id);
+  if (record) put(name, { ...record, ...fields });
+  return find(name, id);
+}
+
+/**
+ * Like `change`, for what the app writes by itself (answers of a poll, finished uploads, repairs):
+ * it never beats what a person has changed meanwhile, on whichever device.
+ */
+export function amend<Name extends ListName>(
+  name: Name,
+  id: string | null | undefined,
+  fields: Partial<RecordOf<Name>>,
+): RecordOf<Name> | undefined {
+  const record: StoredRecord | undefined = find(name, id);
+  const version = record && changedVersion(record, { ...record, ...fields }, (record._u ?? 0) + 1);
+  if (version) store(name, [version]);
+  return find(name, id);
+}
+
+/**
+ * Stores a record that every device makes by itself under the same id (the next visit of a series):
+ * nothing happens where there is one, and a fresh copy never beats one that somebody worked on.
+ */
+export function seed<Name extends ListName>(name: Name, record: RecordOf<Name>): void {
+  if (!find(name, record.id)) store(name, [{ ...record, _u: 1 }]);
+}
+
+/** Brings records back as they were, payments and all, whatever has been changed or deleted since. */
+export function restore<Name extends ListName>(
+  name: Name,
+  ...records: readonly RecordOf<Name>[]
+): void {
+  store(
+    name,
+    records.map((record: StoredRecord) => wholeVersion(record, laterThan(name, record.id))),
+  );
+}
+
+/**
+ * Takes in records as the backend has them: neither stamped nor sent back. What was changed here
+ * and still waits to go up stays.
+ */
+export function receive<Name extends ListName>(
+  name: Name,
+  ...records: readonly RecordOf<Name>[]
+): void {
+  for (const record of records as readonly StoredRecord[]) {
+    const was: StoredRecord | undefined = find(name, record.id);
+    listOf(name).put(was ? joined(was, record) : record);
+  }
+  noteChange(name);
+}
+
+/** Deletes records, here and on every other device. */
+export function remove(name: ListName, ...ids: readonly string[]): void {
+  const type = typeOf(name);
+  const entries = ids.map((recordId) => {
+    const ts = laterThan(name, recordId);
+    noteDelete(name, recordId, ts);
+    listOf(name).remove(recordId);
+    return { type, recordId, op: 'delete', ts } as const;
+  });
+  if (SB_ENABLED) guarded('sync after a delete', () => queueChanges(entries));
+  noteChange(name);
+}
+
+/** What somebody saves after a delete has arrived counts as later, also on a clock that is slow. */
+export function noteDelete(name: ListName, id: string, time: number): void {
+  if (time >= Date.now()) deletesAhead.set(`${name} ${id}`, time);
+}
+
+/** Now, or right after the record's last change where another device's clock is ahead. */
+function laterThan(name: ListName, id: string): number {
+  const changed = listOf(name).find(String(id))?._u ?? 0;
+  const deleted = deletesAhead.get(`${name} ${id}`) ?? 0;
+  return Math.max(Date.now(), changed + 1, deleted + 1);
+}
+
+function store(name: ListName, versions: readonly StoredRecord[]): void {
+  if (!versions.length) return;
+  // A form may go on working on what it has saved, and memory must hold what storage holds.
+  const copies = JSON.parse(JSON.stringify(versions)) as StoredRecord[];
+  for (const version of copies) listOf(name).put(version);
+  const type = typeOf(name);
+  const entries = copies.map(
+    ({ id, _u = 0 }) => ({ type, recordId: String(id), op: 'upsert', ts: _u }) as const,
+  );
+  if (SB_ENABLED) guarded('sync after a save', () => queueChanges(entries));
+  noteChange(name);
+}
+
+/** The kind under which the backend knows the records of a list. */
+export function typeOf(name: ListName): string {
+  return keyOf(name).replace(/^vlm_/, '');
+}
+
+const changedLists = new Set<ListName>();
+
+/** Tells the screens at the end of the turn, however many records change in it. */
+export function noteChange(name: ListName): void {
+  if (!changedLists.size) {
+    queueMicrotask(() => {
+      const names = new Set(changedLists);
+      changedLists.clear();
+      recordHooks.changed(names);
+    });
+  }
+  changedLists.add(name);
+}

@@ -1,0 +1,123 @@
+/** Sends invoices to the business's accounting service, which keeps them as drafts. */
+import type { Doc } from '#core/types';
+import { BIZ } from '#data/business';
+import { amend, find } from '#data/records';
+import { ask } from '#ui/dialogs';
+import { toast } from '#ui/message-bar';
+import { callXero, isLinked, noteLink, updateXeroUI } from './accounting-link';
+import { viewDoc } from '#features/documents/doc-viewer';
+
+interface PushReply {
+  ok?: boolean;
+  xeroInvoiceId?: string;
+  xeroNumber?: string;
+  error?: string;
+  /** Why the service turned the invoice down. */
+  detail?: string;
+}
+
+/** What is said of a failure to the person who pressed the button. */
+const TOLD: Record<string, string> = {
+  not_connected: 'Connect Xero in Settings first',
+  auth_refresh_failed: 'Xero session expired — reconnect in Settings',
+  missing_invoice: 'This invoice is missing a customer name',
+};
+
+/** What is kept with an invoice that was to go by itself. */
+const NOTED: Record<string, string> = {
+  not_connected: 'Xero isn’t connected',
+  auth_refresh_failed: 'Xero sign-in expired',
+  missing_invoice: 'the invoice has no customer name',
+  unauthorized: 'you were signed out',
+  network: 'no connection to Xero',
+};
+
+/** Invoices on their way: the service makes a new draft of each that arrives. */
+const leaving = new Set<string>();
+/** The kinds of failures that have been announced since the start. */
+const _xeroWarned = new Set<string>();
+
+export async function sendInvoiceToXero(docId: string): Promise<void> {
+  const invoice = find('docs', docId);
+  if (!invoice || leaving.has(docId)) return;
+  if (invoice.type !== 'invoice') {
+    toast('Only invoices can be sent to Xero');
+    return;
+  }
+  const question = 'This invoice was already sent to Xero. Send again as a NEW draft?';
+  if (invoice.xeroInvoiceId && !(await ask(question))) return;
+  toast('Sending to Xero…');
+  const reply = await push(invoice);
+  if (!reply.ok) {
+    toast(_xeroFail(reply, TOLD) ?? 'Couldn’t send to Xero — try again');
+    return;
+  }
+  notePushed(docId, reply);
+  toast(`Sent to Xero ✓ draft ${reply.xeroNumber || invoice.number}`);
+  void updateXeroUI();
+  viewDoc(docId);
+}
+
+/** Sends an invoice that has just been e-mailed; the e-mail waits for nothing here. */
+export async function autoSendXeroOnIssue(invoice: Doc): Promise<void> {
+  const { id, type, xeroInvoiceId } = invoice;
+  if (type !== 'invoice' || BIZ.autoXero === false || xeroInvoiceId || leaving.has(id)) return;
+  const reply = await push(invoice);
+  if (reply.ok) {
+    notePushed(id, reply);
+    toast('Also sent to Xero ✓');
+  } else if (hasLink(reply)) {
+    _xeroNoteFail(id, reply);
+  }
+  void updateXeroUI();
+}
+
+/** Most businesses never link the service: their invoices don't fail to reach it. */
+function hasLink({ error }: PushReply): boolean {
+  // Only what came from the service itself tells.
+  if (error !== 'network' && error !== 'unauthorized') noteLink(error !== 'not_connected');
+  return isLinked();
+}
+
+async function push(invoice: Doc): Promise<PushReply> {
+  const { id, number, date, dueDate, customerName, siteAddress, gst, description, items } = invoice;
+  const sent = { number, date, dueDate, customerName, siteAddress, gst, description, items };
+  const body = JSON.stringify({ invoice: sent });
+  leaving.add(id);
+  try {
+    const response = await callXero('push', { method: 'POST', body });
+    const reply = (await response.json().catch(() => ({}))) as PushReply;
+    return { ...reply, ok: response.ok && reply.ok === true };
+  } catch {
+    return { error: 'network' };
+  } finally {
+    leaving.delete(id);
+  }
+}
+
+function _xeroFail({ error, detail }: PushReply, reasons: typeof TOLD): string | undefined {
+  if (error !== 'xero_rejected') return reasons[error ?? ''];
+  return `Xero rejected it: ${detail?.slice(0, 90) || 'check the invoice'}`;
+}
+
+function notePushed(docId: string, { xeroInvoiceId, xeroNumber }: PushReply): void {
+  noteLink(true);
+  amend('docs', docId, {
+    xeroInvoiceId: xeroInvoiceId || 'sent',
+    xeroNumber: xeroNumber || find('docs', docId)?.number,
+    xeroSyncedAt: new Date().toISOString(),
+    xeroError: undefined,
+    xeroErrorAt: undefined,
+  });
+}
+
+/** The failure stays with the invoice and in the settings; it's announced once for each kind. */
+function _xeroNoteFail(docId: string, reply: PushReply): void {
+  const xeroError = _xeroFail(reply, NOTED) ?? 'Xero didn’t accept it';
+  const xeroErrorAt = new Date().toISOString();
+  amend('docs', docId, { xeroError, xeroErrorAt });
+  const kind = reply.error ?? 'unknown';
+  if (_xeroWarned.has(kind)) return;
+  _xeroWarned.add(kind);
+  toast(`Not sent to Xero — ${xeroError}`);
+}

@@ -1,0 +1,130 @@
+/** Everything that happened to a job, read from all the records that know of it. */
+import { fmtTime } from '#core/days';
+import { toNumber } from '#core/numbers';
+import { streetOf } from '#core/text';
+import type { Doc, Expense, Job, Photo, Trip } from '#core/types';
+import { lists } from '#data/lists';
+import { find } from '#data/records';
+import { expBillLine } from '#features/expenses/expenses';
+import { _logRowsFor } from './diary-changes';
+import { docPhotos, emailEntry, lifeOf, photoEntry } from './diary-documents';
+import { _diaryDayTs, _diaryTs, type DiaryEntry, endOfDay, inOrder } from './diary-entry';
+
+const FINISHED = ['done', 'invoiced', 'paid', 'finalised'];
+
+export function buildJobDiary(jobId: string): DiaryEntry[] {
+  const job = find('jobs', jobId);
+  if (!job) return [];
+  const docs = lists.docs.filter((doc) => doc.jobId === jobId);
+  const docIds = new Set(docs.map(({ id }) => id));
+  const isOn = (doc: Doc) => doc.type === 'invoice';
+  return inOrder([
+    ...docs.filter((doc) => !isOn(doc)).flatMap(linkedLife),
+    scheduled(job),
+    ...lists.exps.filter(({ billedTo }) => isBilledOn(billedTo, jobId)).map(billedOn),
+    ...lists.kms.filter((trip) => trip.jobId === jobId && isDriven(trip)).map(tripLogged),
+    ...(FINISHED.includes(job.status ?? '') ? [completed(job)] : []),
+    ...docs.filter(isOn).flatMap(linkedLife),
+    ..._logRowsFor(job),
+    ...docs.flatMap(linkedChanges),
+    ...lists.sentLog
+      .filter((email) => docIds.has(email.docId) || email.jobId === jobId)
+      .map((email) => emailEntry(email, email.docType)),
+    ...photosOf(job, docs),
+  ]);
+}
+
+function linkedLife(doc: Doc): DiaryEntry[] {
+  const [created, ...later] = lifeOf(doc);
+  return [{ ...created!, opens: { what: 'doc', id: doc.id } }, ...later];
+}
+
+function linkedChanges(doc: Doc): DiaryEntry[] {
+  return _logRowsFor(doc).map((entry) => ({
+    ...entry,
+    title: doc.number ? `${doc.number}: ${entry.title}` : entry.title,
+    opens: { what: 'doc', id: doc.id },
+  }));
+}
+
+function scheduled({ date, time, address }: Job): DiaryEntry {
+  return {
+    ts: _diaryDayTs(date, time),
+    dateOnly: !time || !date,
+    kind: 'job',
+    hue: 'gold',
+    title: 'Job scheduled',
+    detail: [fmtTime(time), streetOf(address)].filter(Boolean).join(' · '),
+  };
+}
+
+function completed({ doneAt, dateTo, date }: Job): DiaryEntry {
+  return {
+    ...(doneAt
+      ? { ts: _diaryTs(doneAt) }
+      : { ...endOfDay(dateTo || date), detail: '(time not recorded)' }),
+    kind: 'done',
+    hue: 'green',
+    title: 'Job completed',
+  };
+}
+
+function isBilledOn(billedTo: Expense['billedTo'], jobId: string): boolean {
+  return billedTo?.kind === 'job' && billedTo.id === jobId;
+}
+
+function billedOn({ id, category, amount, date, billedTo }: Expense): DiaryEntry {
+  const markup = toNumber(billedTo?.markupPct);
+  const charged = expBillLine(amount, markup).toFixed(2);
+  return {
+    ts: _diaryDayTs(billedTo?.at || date),
+    dateOnly: true,
+    kind: 'expense',
+    hue: 'red',
+    title: `Expense billed on — ${category || 'Materials'}`,
+    detail: `paid $${toNumber(amount).toFixed(2)}${markup ? ` +${markup}%` : ''} → charged $${charged}`,
+    opens: { what: 'expense', id },
+  };
+}
+
+function isDriven({ scheduled: planned, status, totalKm }: Trip): boolean {
+  return !(planned && status === 'booked') && toNumber(totalKm) > 0;
+}
+
+function tripLogged({ date, totalKm, from }: Trip): DiaryEntry {
+  const km = `${toNumber(totalKm).toFixed(1)} km`;
+  return {
+    ts: _diaryDayTs(date),
+    dateOnly: true,
+    kind: 'km',
+    hue: 'blue',
+    title: 'Trip logged',
+    detail: from ? `${km} from ${from}` : km,
+  };
+}
+
+/** An invoice takes the job's photos over: each shows once, where it was first. */
+function photosOf(job: Job, docs: readonly Doc[]): DiaryEntry[] {
+  const seen = new Set<string>();
+  const isNew = (photo: Photo) => {
+    const key = _diaryPhotoKey(photo);
+    const isSeen = seen.has(key);
+    if (key) seen.add(key);
+    return !isSeen;
+  };
+  const sets = [
+    { photos: job.photos ?? [], name: 'Job photo' },
+    ...docs.map((doc) => ({ photos: doc.photos ?? [], name: docPhotos(doc) })),
+  ];
+  return sets.flatMap(({ photos, name }) =>
+    photos.filter(isNew).map((photo) => photoEntry(photo, name, job.date)),
+  );
+}
+
+/** The same photo on any record; '' when it can't be told. */
+function _diaryPhotoKey({ publicId, url, id, data }: Photo): string {
+  if (publicId) return `pid:${publicId}`;
+  if (url) return `url:${url.split('?', 1)[0]}`;
+  if (id) return `id:${id}`;
+  return data ? `dat:${data.slice(0, 120)}` : '';
+}

@@ -1,0 +1,100 @@
+/** What a saved form means for a document's money: the payments behind it and its status. */
+import { docTotal, isSettled } from '#core/money';
+import { toCents, toNumber } from '#core/numbers';
+import type { Doc, Draft, Payment } from '#core/types';
+import { _who } from './doc-record';
+
+/**
+ * Keeps an invoice's status in line with its money: paid exactly when the money covers the total.
+ * Answers what is missing on an invoice that was set to Paid by hand: the caller records it as
+ * the payment that it is, and that makes the invoice paid.
+ */
+export function matchMoney(doc: Draft<Doc>, before: Doc | null): number {
+  if (doc.type === 'quote') {
+    doc.amountPaid = 0;
+  } else {
+    if (before?.status === 'paid' && doc.status !== 'paid' && isCovered(doc)) {
+      // Turned back, it was paid by mistake: what settled it hasn't come in.
+      const [last] = standingPayments(doc.payments);
+      doc.amountPaid = last ? toCents(toNumber(doc.amountPaid) - toNumber(last.amount)) : 0;
+    }
+    matchStatus(doc, before);
+  }
+  correctPayments(doc, before);
+
+  if (doc.status !== 'paid' || before?.status === 'paid') return 0;
+  const missing = toCents(docTotal(doc) - toNumber(doc.amountPaid));
+  if (missing > 0) {
+    doc.status = before?.status ?? 'draft';
+    return missing;
+  }
+  Object.assign(doc, { paidAt: new Date().toISOString(), paidBy: _who() });
+  return 0;
+}
+
+/** While an edit leaves the money as good as it was, the status is the person's choice. */
+function matchStatus(invoice: Draft<Doc>, before: Doc | null): void {
+  const covered = isCovered(invoice);
+  if (covered === (before !== null && isCovered(before))) return;
+  if (covered) invoice.status = 'paid';
+  // Work added to a paid invoice makes it owe again.
+  else if (before?.status === 'paid' && invoice.status === 'paid') invoice.status = 'sent';
+}
+
+function isCovered(invoice: Doc): boolean {
+  const paid = toNumber(invoice.amountPaid);
+  return paid > 0 && isSettled(paid, docTotal(invoice));
+}
+
+/**
+ * Listed payments are never changed: an entry of its own corrects one, on that payment's day. So a
+ * payment that never came, or a typing error, leaves no trace in any quarter's income.
+ */
+function correctPayments(doc: Draft<Doc>, before: Doc | null): void {
+  const paid = toNumber(doc.amountPaid);
+  const more = toCents(paid - toNumber(before?.amountPaid));
+  const { payments = [] } = doc;
+  if (more === 0 || !payments.length) return;
+  const standing = standingPayments(payments);
+  const listed = standing.reduce((sum, { amount }) => sum + toNumber(amount), 0);
+  const corrections: Payment[] = [];
+  if (more > 0) {
+    if (standing.length) corrections.push({ ...standing[0], amount: more });
+  } else {
+    // What was paid beyond the listed payments goes first.
+    let excess = toCents(listed - paid);
+    for (const payment of standing) {
+      const taken = Math.min(excess, toNumber(payment.amount));
+      if (taken > 0) corrections.push({ ...payment, amount: -taken });
+      excess = toCents(excess - taken);
+    }
+  }
+  doc.payments = [...payments, ...corrections];
+}
+
+/** What is left of each payment after its corrections, the latest first. */
+function standingPayments(payments: readonly Payment[] = []): Payment[] {
+  const standing = new Map<string, Payment>();
+  for (const { date, method, amount } of payments) {
+    const key = `${date} ${method}`;
+    const sum = toCents(toNumber(standing.get(key)?.amount) + toNumber(amount));
+    standing.set(key, { date, method, amount: sum });
+  }
+  return [...standing.values()].filter(({ amount }) => toNumber(amount) > 0).toReversed();
+}
+
+/**
+ * An approval holds for the price that the customer approved: with another one the quote waits for a
+ * new answer, and with the old one again it doesn't.
+ */
+export function matchApproval(quote: Draft<Doc>, before: Doc | null): void {
+  if (quote.type !== 'quote' || quote.invoicedId) return;
+  const total = toCents(docTotal(quote));
+  if (quote.status === 'approved' && quote.approvedExternal) {
+    // Older approvals don't say their price: it's the one that the quote had until now.
+    quote.approvedTotal ??= toCents(docTotal(before ?? quote));
+    if (quote.approvedTotal !== total) quote.status = 'sent';
+  } else if (quote.status === 'sent' && quote.approvedTotal === total) {
+    quote.status = 'approved';
+  }
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { BIZ, businessDefaults } from '#data/business';
+import { dueDateFor, usualNotes } from './doc-start';
+
+test.each([
+  { days: 14, notes: undefined, due: '2026-02-17', says: 'Payment within 14 days. EFT preferred.' },
+  { days: 1, notes: '', due: '2026-02-04', says: 'Payment within 1 day. EFT preferred.' },
+  { days: 0, notes: undefined, due: '2026-02-10', says: 'Payment within 7 days. EFT preferred.' },
+  { days: -3, notes: undefined, due: '2026-02-10', says: 'Payment within 7 days. EFT preferred.' },
+  { days: 14, notes: 'Cash, 7 days', due: '2026-02-17', says: 'Cash, 7 days' },
+])('terms of $days days with the note $notes', ({ days, notes, due, says }) => {
+  Object.assign(BIZ, businessDefaults(), { defaultPaymentDays: days });
+  if (notes !== undefined) BIZ.defaultNotes = notes;
+  expect(dueDateFor('2026-02-03')).toBe(due);
+  expect(usualNotes()).toBe(says);
+});

@@ -1,0 +1,102 @@
+/** Charging a customer for what was bought for them: one line on their job, quote or invoice. */
+import { fmtDate } from '#core/days';
+import { toCents, toNumber } from '#core/numbers';
+import type { Amount, Doc, Expense, Job, LineItem } from '#core/types';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import { change, find } from '#data/records';
+
+/** What an expense can be billed on to. */
+export type BillTarget = {
+  /** The kind, a colon and the id: the value that the form's select holds. */
+  v: string;
+  label: string;
+} & ({ kind: 'job'; rec: Job } | { kind: 'doc'; rec: Doc });
+
+const MOST_MARKUP = 1000;
+
+/** What the customer is charged. The markup counts on all that was paid, GST included. */
+export function expBillLine(paid: Amount | undefined, markupPct: Amount | undefined): number {
+  const markup = Math.min(MOST_MARKUP, Math.max(0, toNumber(markupPct)));
+  return toCents(Math.max(0, toNumber(paid)) * (1 + markup / 100));
+}
+
+/** The open jobs, then the open quotes and invoices, each with the newest first. */
+export function _expBillTargets(): BillTarget[] {
+  const jobs = lists.jobs.filter(
+    ({ status, seriesHidden }) =>
+      status !== 'finalised' && status !== 'cancelled' && !seriesHidden,
+  );
+  const docs = lists.docs.filter(({ status }) => status !== 'paid' && status !== 'void');
+  return [
+    ...jobs.sort(newestFirst).map((rec): BillTarget => {
+      const label = `Job · ${customerOf(rec) || 'Job'} — ${fmtDate(rec.date)}`;
+      return { v: `job:${rec.id}`, kind: 'job', rec, label };
+    }),
+    ...docs.sort(newestFirst).map((rec): BillTarget => {
+      const kind = rec.type === 'invoice' ? 'Invoice' : 'Quote';
+      const label = `${kind} · ${rec.number ?? ''} — ${customerOf(rec)}`;
+      return { v: `doc:${rec.id}`, kind: 'doc', rec, label };
+    }),
+  ];
+}
+
+function newestFirst({ date: a = '' }: Job | Doc, { date: b = '' }: Job | Doc): number {
+  return a === b ? 0 : a < b ? 1 : -1;
+}
+
+/**
+ * Writes an expense's line into its job or document, in place of an earlier one. Answers where it
+ * went, for the message; '' when nothing was written.
+ */
+export function _expApplyBill(expense: Expense): string {
+  const { id, billedTo, amount, note, paidTo, category } = expense;
+  const price = expBillLine(amount, billedTo?.markupPct);
+  if (!billedTo || price <= 0) return '';
+  const line: LineItem = {
+    // The same on every device: two that save the expense charge for it once.
+    id: `x_${id}`,
+    desc: note?.trim() || paidTo?.trim() || category || 'Materials',
+    qty: '1',
+    price: price.toFixed(2),
+    unit: 'item',
+    fromExpense: id,
+  };
+  const withLine = (lines: readonly LineItem[] = []) => [
+    ...lines.filter(({ fromExpense }) => fromExpense !== id),
+    line,
+  ];
+
+  if (billedTo.kind === 'job') {
+    const job = find('jobs', billedTo.id);
+    if (!job) return '';
+    change('jobs', job.id, { lineItems: withLine(job.lineItems) });
+    const note = isInvoiced(job) ? ', which is already invoiced' : '';
+    return `added to the ${customerOf(job) || 'job'} job${note}`;
+  }
+  const doc = find('docs', billedTo.id);
+  if (!doc || doc.status === 'paid' || doc.status === 'void') return '';
+  change('docs', doc.id, { items: withLine(doc.items) });
+  return `added to ${doc.number || 'the document'}`;
+}
+
+/** Whoever reads it has to know that the line isn't on the invoice. */
+function isInvoiced({ id, status }: Job): boolean {
+  if (status === 'invoiced' || status === 'paid' || status === 'finalised') return true;
+  return lists.docs.some(
+    (doc) => doc.type === 'invoice' && doc.jobId === id && !['cancelled', 'void'].includes(doc.status ?? ''),
+  );
+}
+
+/**
+ * Whether somebody is charged for an expense: its line stands where it was billed on to. A crew
+ * member's expense that nobody has saved yet has none, nor has one for a document that was paid.
+ */
+export function isCharged({ id, billedTo }: Expense): boolean {
+  if (!billedTo) return false;
+  const lines =
+    billedTo.kind === 'job'
+      ? find('jobs', billedTo.id)?.lineItems
+      : find('docs', billedTo.id)?.items;
+  return Array.isArray(lines) && lines.some((line: LineItem) => line?.fromExpense === id);
+}

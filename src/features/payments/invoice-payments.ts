@@ -1,0 +1,174 @@
+/** Money that came in on invoices. Every payment goes through `recordPayment`. */
+import { guarded } from '#core/guard';
+import { docTotal, isSettled } from '#core/money';
+import { toCents, toNumber } from '#core/numbers';
+import type { Amount, Doc } from '#core/types';
+import { logEventOn } from '#data/change-log';
+import { logEvent } from '#data/events';
+import { find, put } from '#data/records';
+import { setSetting } from '#data/settings-store';
+import { balanceDue, dollars } from '#features/documents/doc-figures';
+import { _who, findDoc } from '#features/documents/doc-record';
+import { setJobStatus } from '#features/jobs/job-status';
+import { flashField } from '#ui/flash-field';
+import { toast } from '#ui/message-bar';
+import { control, html, paint, type TemplateResult } from '#ui/paint';
+import { modal } from '#ui/parts';
+import { closeM, closeScreen, openM } from '#ui/screens';
+
+/** The invoice whose Record Payment dialog is open. */
+let _recpayDocId: string | null = null;
+
+/** Never takes more than is owing. False when nothing was recorded. */
+export function recordPayment(docId: string, amount: Amount, method?: string): boolean {
+  const doc = findDoc(docId);
+  if (!doc) return false;
+  const balance = balanceDue(doc, docTotal(doc));
+  if (balance <= 0) {
+    toast('Already paid in full');
+    return false;
+  }
+  const received = Math.min(toCents(toNumber(amount)), balance);
+  if (received <= 0) {
+    toast('Enter a payment amount');
+    return false;
+  }
+  const left = toCents(balance - received);
+  addPayment(doc, received, method);
+  toast(left > 0 ? `Payment recorded — balance $${left.toFixed(2)}` : 'Invoice paid in full ✓');
+  return true;
+}
+
+/**
+ * Records money that has certainly come in, whole: somebody else may have paid the invoice while the
+ * card was being charged.
+ */
+export function recordCharge(docId: string, amount: number, method: string): void {
+  const doc = findDoc(docId);
+  if (!doc) {
+    toast(`${dollars(amount)} was charged, but the invoice has been deleted`);
+    return;
+  }
+  const left = toCents(docTotal(doc) - toNumber(doc.amountPaid) - amount);
+  addPayment(doc, amount, method);
+  if (left < 0) toast(`Charged ${dollars(amount)} — ${dollars(-left)} more than was owing`);
+  else toast(left > 0 ? `Payment recorded — balance ${dollars(left)}` : 'Invoice paid in full ✓');
+}
+
+function addPayment(doc: Doc, received: number, method = ''): void {
+  const now = new Date().toISOString();
+  const amountPaid = toCents(toNumber(doc.amountPaid) + received);
+  const settled = isSettled(amountPaid, docTotal(doc));
+  const paid: Doc = {
+    ...doc,
+    payments: [...(doc.payments ?? []), { amount: received, date: now, method: method || 'other' }],
+    amountPaid,
+    ...(doc.status === 'draft' && { status: 'sent' }),
+    ...(settled && { status: 'paid', paidAt: now, paidBy: _who() }),
+  };
+  const detail = `$${received.toFixed(2)}${method ? ` · ${method}` : ''}`;
+  put('docs', logEventOn(paid, settled ? 'paid' : 'part-paid', detail));
+  logEvent('payment_recorded', method || 'other');
+  if (doc.jobId) guarded('job of a paid invoice', () => moveJob(doc.jobId!, settled));
+}
+
+/** A paid invoice ends its job; ongoing work goes on after a progress payment. */
+export function moveJob(jobId: string, settled: boolean): void {
+  const job = find('jobs', jobId);
+  if (!job) return;
+  const { status, ongoing } = job;
+  if (settled && status !== 'paid') setJobStatus(job, 'paid');
+  if (!settled && ongoing && (status === 'invoiced' || status === 'done')) {
+    setJobStatus(job, 'confirmed');
+  }
+}
+
+/** Records all that is still owing; an invoice whose money is there already only becomes paid. */
+export function markPaid(docId: string): void {
+  const doc = findDoc(docId);
+  if (!doc) return;
+  const balance = balanceDue(doc, docTotal(doc));
+  if (balance > 0 || doc.status === 'paid') {
+    if (recordPayment(docId, balance, 'other')) closeScreen('m-docd');
+    return;
+  }
+  const stamps = { status: 'paid', paidAt: new Date().toISOString(), paidBy: _who() } as const;
+  put('docs', logEventOn({ ...doc, ...stamps }, 'paid'));
+  if (doc.jobId) guarded('job of a paid invoice', () => moveJob(doc.jobId!, true));
+  toast('Invoice paid in full ✓');
+  closeScreen('m-docd');
+}
+
+export function paymentModal(): TemplateResult {
+  return modal({
+    id: 'm-recpay',
+    title: 'Record Payment',
+    z: 400,
+    body: html`<p id="rp-balance"></p>
+      <label class="field">
+        <span class="label">Amount received ($)</span>
+        <input
+          id="rp-amount"
+          type="number"
+          inputmode="decimal"
+          min="0"
+          step="0.01"
+          placeholder="0.00"
+          @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && recpaySubmit()}
+        />
+      </label>
+      <label class="field">
+        <span class="label">Method</span>
+        <select id="rp-method">
+          <option value="cash">Cash</option>
+          <option value="transfer">Bank transfer</option>
+          <option value="tap">Card (tap)</option>
+          <option value="other">Other</option>
+        </select>
+      </label>
+      <button type="button" class="btn wide" @click=${recpayFull}>Pay full balance</button>`,
+    footer: html`<button type="button" class="btn" @click=${() => closeM('m-recpay')}>
+        Cancel
+      </button>
+      <button type="button" class="btn gold" @click=${recpaySubmit}>Record ➤</button>`,
+  });
+}
+
+export function openRecordPayment(docId: string): void {
+  const doc = findDoc(docId);
+  if (!doc) return;
+  _recpayDocId = docId;
+  const total = docTotal(doc);
+  paint(
+    'rp-balance',
+    html`Total ${dollars(total)} ·
+      <strong>Balance owing ${dollars(balanceDue(doc, total))}</strong>`,
+  );
+  control('rp-amount').value = '';
+  control('rp-method').value = 'cash';
+  openM('m-recpay');
+}
+
+function recpayFull(): void {
+  const doc = findDoc(_recpayDocId);
+  if (doc) control('rp-amount').value = balanceDue(doc, docTotal(doc)).toFixed(2);
+}
+
+function recpaySubmit(): void {
+  if (!_recpayDocId) return;
+  if (!recordPayment(_recpayDocId, control('rp-amount').value, control('rp-method').value)) {
+    flashField('rp-amount');
+    return;
+  }
+  _recpayDocId = null;
+  closeM('m-recpay');
+  closeScreen('m-docd');
+}
+
+/** Lets the backend chase overdue invoices by e-mail; the app itself sends nothing. */
+export function setAutoReminders(on: boolean): void {
+  setSetting({ autoReminders: on });
+  const box = document.getElementById('s-auto-rem');
+  if (box instanceof HTMLInputElement) box.checked = on;
+  toast(on ? 'Auto reminders on ✓' : 'Auto reminders off');
+}

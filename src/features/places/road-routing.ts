@@ -1,0 +1,211 @@
+/** Every km of the logbook: road distances as the backend's route function measures them. */
+import { guarded } from '#core/guard';
+import { isObject } from '#core/text';
+import type { Coordinates } from '#core/types';
+import { HOME_ADDR } from '#data/business';
+import { find } from '#data/records';
+import { _dayStops, type DayStop } from '#features/travel/day-stops';
+import { _geoNorm, _saLoose } from './address-keys';
+import { _grCached, _grPut, routeKey } from './route-cache';
+import {
+  askRouteService,
+  type Bias,
+  codeOf,
+  googleGeocodeAddress,
+  NO_SUCH_PLACE,
+} from './route-service';
+import { _saBias, _saFind, _saVerifyRecord } from './saved-addresses';
+
+/** One place of a route. */
+export interface RouteLocation extends Partial<Coordinates> {
+  address: string;
+  placeId?: string;
+  /** Set on a place of the address book: its entry, what was typed, whether it is doubtful. */
+  _savedId?: string;
+  _input?: string;
+  _needsVerify?: boolean;
+}
+
+/**
+ * The way between two places. A leg that is given is the distance, also when it is 0 km: two jobs at
+ * one address. When there is none, an error code comes in its place.
+ */
+export interface RouteLeg {
+  /** With one decimal. */
+  km: number;
+  distanceMeters: number;
+  duration: string;
+}
+
+type Answer<T> = (result: T | null, code?: string) => void;
+
+/** One bad place makes the whole day's round fail, but not the leg that is asked for. */
+const BAD_PLACE = [...NO_SUCH_PLACE, 'LEG_COUNT', 'ADDRESS_NOT_VERIFIED', 'ADDRESS_UNCERTAIN'];
+
+/** Requests under way, by their key: who asks the same meanwhile waits for the same answer. */
+const _grInflight = new Map<string, Promise<RouteLeg[]>>();
+
+/** The leg between two addresses, as somebody typed or stored them. */
+export function googleRouteBetween(from: string, to: string, done: Answer<RouteLeg>): void {
+  void answer(async () => legBetween(_grLocation(withHome(from)), _grLocation(withHome(to))), done);
+}
+
+/** The leg that leads to a stop (a job, a site visit, a planned trip) on its day's round from home. */
+export function googleDayLeg(
+  date: string,
+  stopId: string,
+  vehicleId: string,
+  done: Answer<RouteLeg>,
+): void {
+  void answer(() => dayLeg(date, stopId, vehicleId), done);
+}
+
+async function answer<T>(work: () => Promise<T>, done: Answer<T>): Promise<void> {
+  let result: T | null = null;
+  let code: string | undefined;
+  try {
+    result = await work();
+  } catch (failure) {
+    code = codeOf(failure, 'ROUTE_FAILED');
+  }
+  guarded('road distance', () => done(result, code));
+}
+
+/**
+ * The whole day is asked for at once: every stop then finds its leg in the same answer, and a day
+ * costs one request.
+ */
+async function dayLeg(date: string, stopId: string, vehicleId: string): Promise<RouteLeg> {
+  const home = _grLocation(withHome('Home'));
+  const stops = _dayStops(date, vehicleId);
+  const at = stops.findIndex(({ id }) => id === stopId);
+  if (at < 0) throw new Error('STOP_NOT_FOUND');
+  const round = [home, ...stops.map((stop) => _grLocation(stop.addr, _grPlaceForStop(stop))), home];
+  const [from, to] = [round[at]!, round[at + 1]!];
+  if (isSamePlace(from, to)) return NO_WAY;
+  try {
+    const legs = await googleRouteLocations(round);
+    return driven(legs[at]!);
+  } catch (failure) {
+    if (!BAD_PLACE.includes(codeOf(failure, ''))) throw failure;
+    return legBetween(from, to);
+  }
+}
+
+const NO_WAY: RouteLeg = { km: 0, distanceMeters: 0, duration: '' };
+
+async function legBetween(from: RouteLocation, to: RouteLocation): Promise<RouteLeg> {
+  if (isSamePlace(from, to)) return NO_WAY;
+  const [leg] = await googleRouteLocations([from, to]);
+  return driven(leg!);
+}
+
+/** Between different addresses no distance means that it's unknown. */
+function driven(leg: RouteLeg): RouteLeg {
+  if (!leg.distanceMeters) throw new Error('ROUTE_FAILED');
+  return leg;
+}
+
+/** Flats of one building are the same place too. */
+function isSamePlace(one: RouteLocation, other: RouteLocation): boolean {
+  const building = ({ address }: RouteLocation) => _saLoose(address).replace(/^\w+\//, '');
+  return building(one) !== '' && building(one) === building(other);
+}
+
+/** Forms write "Home" where the business's home address is meant. */
+function withHome(address: string): string {
+  if (_geoNorm(address) !== 'home') return address;
+  if (!HOME_ADDR.trim()) throw new Error('HOME_NOT_SET');
+  return HOME_ADDR;
+}
+
+/** A place by its address or its nickname in the address book. */
+function _grLocation(text: string, stampedPlaceId?: string): RouteLocation {
+  const _input = text.trim();
+  const entry = guarded('address book', () => _saFind(_input));
+  if (!entry) return { address: _input, ...(stampedPlaceId && { placeId: stampedPlaceId }) };
+
+  const placeId = stampedPlaceId || entry.googlePlaceId || entry.placeId;
+  const { verified, quarantined, lat, lng } = entry;
+  const location = {
+    address: entry.address || _input,
+    _savedId: entry.id,
+    _input,
+    _needsVerify: !verified || !!quarantined,
+  };
+  if (placeId) return { ...location, placeId };
+  // Coordinates that nobody has verified may lie in another town.
+  return verified && lat != null && lng != null ? { ...location, lat, lng } : location;
+}
+
+/** The Place ID on a stop's record, as long as it belongs to the address there. */
+function _grPlaceForStop({ id, addr, kind }: DayStop): string | undefined {
+  const record =
+    kind === 'job' ? find('jobs', id) : kind === 'visit' ? find('docs', id) : undefined;
+  return record?.googleGeoKey === _geoNorm(addr) ? record.googlePlaceId : undefined;
+}
+
+/** The legs between the places, one fewer than there are places. */
+async function googleRouteLocations(locations: readonly RouteLocation[]): Promise<RouteLeg[]> {
+  return _googleRouteResolved(await _grPrepareLocations(locations));
+}
+
+/** Verifies the doubtful places of the address book: a wrong town must not get into the logbook. */
+async function _grPrepareLocations(locations: readonly RouteLocation[]): Promise<RouteLocation[]> {
+  const prepared: RouteLocation[] = [];
+  for (const location of locations) {
+    prepared.push(await verifiedLocation(location, _grBiasPoint(prepared.at(-1))));
+  }
+  return prepared;
+}
+
+async function verifiedLocation(
+  location: RouteLocation,
+  bias: Bias | null,
+): Promise<RouteLocation> {
+  const entry = location._needsVerify ? find('savedAddrs', location._savedId) : undefined;
+  if (!entry) return location;
+  const asked = (entry.address || location.address || location._input || '').trim();
+  const hit = await googleGeocodeAddress(asked, bias);
+  if (!_saVerifyRecord(entry, asked, hit, bias)) throw new Error('ADDRESS_UNCERTAIN');
+  return { address: hit.formattedAddress, placeId: hit.placeId, lat: hit.lat, lng: hit.lng };
+}
+
+/** Near the place before, else near home. */
+function _grBiasPoint(before: RouteLocation | undefined): Bias | null {
+  const { lat, lng } = before ?? {};
+  return Number.isFinite(lat) && Number.isFinite(lng)
+    ? { lat: lat!, lng: lng!, radiusKm: 200 }
+    : _saBias();
+}
+
+async function _googleRouteResolved(locations: readonly RouteLocation[]): Promise<RouteLeg[]> {
+  if (locations.length < 2 || locations.some(({ address, placeId }) => !address && !placeId)) {
+    throw new Error('INVALID_LOCATIONS');
+  }
+  const key = routeKey(locations);
+  const known = _grCached(key) ?? _grInflight.get(key);
+  if (known) return known;
+  const request = measure(locations).finally(() => _grInflight.delete(key));
+  _grInflight.set(key, request);
+  const legs = await request;
+  return legs;
+}
+
+async function measure(locations: readonly RouteLocation[]): Promise<RouteLeg[]> {
+  const { legs } = await askRouteService({ action: 'route', locations }, 'legs');
+  if (!Array.isArray(legs) || legs.length !== locations.length - 1) throw new Error('LEG_COUNT');
+  const measured = legs.map(readLeg);
+  _grPut(routeKey(locations), measured);
+  return measured;
+}
+
+function readLeg(leg: unknown): RouteLeg {
+  const { distanceMeters, duration } = isObject(leg) ? leg : {};
+  const metres = typeof distanceMeters === 'number' && distanceMeters > 0 ? distanceMeters : 0;
+  return {
+    km: Math.round(metres / 100) / 10,
+    distanceMeters: Math.round(metres),
+    duration: typeof duration === 'string' ? duration : '',
+  };
+}

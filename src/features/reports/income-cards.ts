@@ -1,0 +1,107 @@
+/** The cards of the Income tab. */
+import { _localDay, addDays, MO } from '#core/days';
+import type { Period, Quarter } from '#core/financial-years';
+import { fyPeriod } from '#core/financial-years';
+import { _inPeriod, inCents, inDollars } from '#core/money';
+import { weekKey, weekLbl } from '#core/weeks';
+import { acctMethod, invoicedInPeriod, receivedInPeriod } from '#data/accounting';
+import { lists } from '#data/lists';
+import { type Bar, barRows } from '#ui/figures';
+import { ICO } from '#ui/icons';
+import { html, type TemplateResult } from '#ui/paint';
+import { quarterFigures, type TaxFigures, taxFigures } from './year-figures';
+
+/** Whatever year is chosen, this card is about the week that holds today. */
+export function weekCard(today: string): TemplateResult {
+  const { start, end } = weekOf(weekKey(today));
+  return html`<div class="section-head">
+      <h2>${ICO.spark} This Week</h2>
+      <span class="soft">${weekLbl(start)}</span>
+    </div>
+    <dl class="totals">
+      ${row('Earned (paid)', inCents(receivedInPeriod(start, end)), 'green')}
+      ${row('Invoiced', inCents(invoicedInPeriod(start, end)))}
+      ${row('Jobs booked', String(jobsIn({ start, end })))}
+    </dl>`;
+}
+
+export function taxCard(fy: number, today: string): TemplateResult {
+  const { sales, gst } = taxFigures(fyPeriod(fy));
+  return html`<div class="section-head"><h2>${ICO.receipt} GST / BAS</h2></div>
+    <dl class="totals">
+      ${row('Gross Income (FY)', inCents(sales))}
+      ${row('Income ex-GST', inCents(sales - gst), 'green')}
+      ${row('GST Collected (1A)', inCents(gst), 'gold')}
+    </dl>
+    <h3 class="bas-title">Quarterly BAS</h3>
+    <p class="soft">
+      ${
+        acctMethod() === 'accruals'
+          ? 'Based on invoice issue date · Accruals basis'
+          : 'Based on payments received · Cash basis'
+      }
+    </p>
+    ${quarterFigures(fy).map((quarter) => quarterBlock(quarter, today))}`;
+}
+
+function quarterBlock(quarter: Quarter & TaxFigures, today: string): TemplateResult {
+  const { label, months, end, sales, gst, credits, net } = quarter;
+  const isCurrent = _inPeriod(today, quarter.start, end);
+  const state = isCurrent ? 'CURRENT' : today > end ? 'DONE' : 'UPCOMING';
+  return html`<section class="quarter ${isCurrent ? 'current' : ''}">
+    <h4>
+      ${label} · ${months.join(' – ')}
+      <span class="badge ${isCurrent ? 'gold' : ''}">${state}</span>
+    </h4>
+    <dl class="totals">
+      ${row('Total Sales (G1)', inCents(sales))} ${row('GST Collected (1A)', inCents(gst), 'gold')}
+      ${row('GST Credits (1B)', inCents(credits), 'green')}
+      ${row('Net GST Payable', inCents(net), `net ${net > 0 ? 'red' : 'green'}`)}
+    </dl>
+  </section>`;
+}
+
+/** The money that came in month by month, whatever the accounting method. */
+export function monthBars(fy: number, today: string): TemplateResult {
+  const months = Array.from({ length: 12 }, (_, place): Bar => {
+    const year = place < 6 ? fy : fy + 1;
+    const month = (place + 6) % 12;
+    const key = `${year}-${String(month + 1).padStart(2, '0')}`;
+    const amount = receivedInPeriod(`${key}-01`, `${key}-31`);
+    const hue = today.startsWith(key) ? 'gold' : 'green';
+    return { label: `${MO[month]} ${year}`, amount, value: inDollars(amount), hue };
+  });
+  return barRows(months);
+}
+
+/** The weeks up to this one, the latest first, whatever year is chosen. */
+export function weekBars(count: number, today: string): TemplateResult {
+  const thisMonday = weekKey(today);
+  const weeks = Array.from({ length: count }, (_, ago): Bar => {
+    const week = weekOf(addDays(thisMonday, -7 * ago));
+    const jobs = jobsIn(week);
+    const amount = receivedInPeriod(week.start, week.end);
+    return {
+      label: `${weekLbl(week.start)}${ago ? '' : ' (this week)'} - ${jobs} ${jobs === 1 ? 'job' : 'jobs'}`,
+      amount,
+      value: inDollars(amount),
+      hue: ago ? 'blue' : 'gold',
+    };
+  });
+  return barRows(weeks);
+}
+
+function weekOf(monday: string): Period {
+  return { start: monday, end: addDays(monday, 6) };
+}
+
+function jobsIn({ start, end }: Period): number {
+  return lists.jobs.filter(({ date }) => _inPeriod(_localDay(date), start, end)).length;
+}
+
+function row(label: string, amount: string, hue = ''): TemplateResult {
+  return html`<div>
+    <dt>${label}</dt>
+    <dd class=${hue}>${amount}</dd>
+  </div>`;
+}

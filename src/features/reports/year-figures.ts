@@ -1,0 +1,81 @@
+/**
+ * The figures of a financial year. The Income screen and the financial report show these and sum
+ * nothing themselves, so that one never says something else than the other.
+ */
+import { expensesBetween, expenseSums } from '#core/expense-figures';
+import {
+  fyPeriod,
+  getFY,
+  type Period,
+  type Quarter,
+  quartersOf,
+  yearsOf,
+} from '#core/financial-years';
+import { todayStr } from '#core/days';
+import { docTotal } from '#core/money';
+import { toNumber } from '#core/numbers';
+import { acctMethod, invoicesOf, receivedInPeriod, takingsIn } from '#data/accounting';
+import { lists } from '#data/lists';
+import { control } from '#ui/paint';
+
+/** The select on the Income screen that chooses the year, for the screen and for its reports. */
+export const YEAR_SELECT = 'fin-fy';
+
+/** What the activity statement asks for. */
+export interface TaxFigures {
+  /** G1: sales, GST included. */
+  readonly sales: number;
+  /** 1A: GST on sales. */
+  readonly gst: number;
+  /** 1B: GST on expenses. */
+  readonly credits: number;
+  /** What is payable; below zero the business gets it back. */
+  readonly net: number;
+}
+
+export interface InvoiceFigures {
+  readonly received: number;
+  readonly outstanding: number;
+  readonly invoiced: number;
+  readonly count: number;
+}
+
+/** The year that a screen's select holds; the current one without a choice. */
+export function yearIn(selectId: string): number {
+  return Number.parseInt(control(selectId).value, 10) || getFY(todayStr());
+}
+
+/** The years to choose from: those in which an invoice was issued or paid. */
+export function invoiceYears(): number[] {
+  const invoices = lists.docs.filter(({ type }) => type === 'invoice');
+  const paid = invoices.flatMap(({ payments }) => (Array.isArray(payments) ? payments : []));
+  return yearsOf([...invoices, ...paid].map((entry) => entry?.date));
+}
+
+export function invoiceFigures(fy: number): InvoiceFigures {
+  const year = fyPeriod(fy);
+  let invoiced = 0;
+  let outstanding = 0;
+  let paid = 0;
+  const invoices = invoicesOf(year);
+  for (const doc of invoices) {
+    const total = docTotal(doc);
+    const amountPaid = toNumber(doc.amountPaid);
+    invoiced += total;
+    outstanding += Math.max(0, total - amountPaid);
+    paid += amountPaid;
+  }
+  const received = acctMethod() === 'cash' ? receivedInPeriod(year.start, year.end) : paid;
+  return { received, outstanding, invoiced, count: invoices.length };
+}
+
+export function taxFigures(period: Period): TaxFigures {
+  const { sales, gst } = takingsIn(period);
+  const expenses = expensesBetween(lists.exps, period.start, period.end);
+  const credits = expenseSums(expenses).gstCredits;
+  return { sales, gst, credits, net: gst - credits };
+}
+
+export function quarterFigures(fy: number): (Quarter & TaxFigures)[] {
+  return quartersOf(fy).map((quarter) => ({ ...quarter, ...taxFigures(quarter) }));
+}

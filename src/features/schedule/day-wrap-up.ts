@@ -1,0 +1,81 @@
+/** The day in four figures, opened from the evening's reminder. */
+import { _localDay, todayStr } from '#core/days';
+import { docTotal } from '#core/money';
+import { toNumber } from '#core/numbers';
+import { fmtMoney } from '#core/text';
+import { lists } from '#data/lists';
+import { ICO } from '#ui/icons';
+import { html, paint, type TemplateResult } from '#ui/paint';
+import { screen } from '#ui/parts';
+import { closeScreen, openScreen } from '#ui/screens';
+import { goQuotesAttention, quotesNeedingAttention } from './work-lists';
+
+export interface WrapupStats {
+  jobsDone: number;
+  invoiced: number;
+  km: number;
+  quotesAttn: number;
+}
+
+export function wrapUpScreen(): TemplateResult {
+  return screen({ id: 'm-wrapup', title: "Today's wrap-up", body: html`<div id="wrapup"></div>` });
+}
+
+export function wrapupStats(today = todayStr()): WrapupStats {
+  const done = lists.jobs.filter(
+    ({ status, date, dateTo }) =>
+      (status === 'done' || status === 'invoiced') && (dateTo === today || date === today),
+  );
+  const issued = lists.docs.filter(
+    ({ type, status, sentAt, date }) =>
+      type === 'invoice' &&
+      (status === 'sent' || status === 'paid') &&
+      _localDay(sentAt || date) === today,
+  );
+  const trips = lists.kms.filter(({ date }) => date === today);
+  return {
+    jobsDone: done.length,
+    invoiced: issued.reduce((sum, invoice) => sum + docTotal(invoice), 0),
+    km: Math.round(trips.reduce((sum, { totalKm, km }) => sum + toNumber(totalKm || km), 0)),
+    quotesAttn: quotesNeedingAttention().length,
+  };
+}
+
+export function openWrapup(): void {
+  renderWrapup();
+  openScreen('m-wrapup');
+}
+
+export function renderWrapup(): void {
+  const { jobsDone, invoiced, km, quotesAttn } = wrapupStats();
+  const day = new Intl.DateTimeFormat('en-AU', { weekday: 'long', day: 'numeric', month: 'long' });
+  paint(
+    'wrapup',
+    html`<p class="soft">${day.format(new Date())}</p>
+      <h2 class="wrapup-head">Here’s your day</h2>
+      <div class="wrapup-figures">
+        ${figure(String(jobsDone), `${jobsDone === 1 ? 'job' : 'jobs'} completed`)}
+        ${figure(`$${fmtMoney(invoiced)}`, 'invoiced today', 'money')}
+        ${figure(`${km}km`, 'logged for your logbook')}
+      </div>
+      ${quotesAttn ? quotesCard(quotesAttn) : html`<p class="wrapup-clear">No quotes waiting — all clear ✓</p>`}`,
+  );
+}
+
+function figure(amount: string, label: string, look = ''): TemplateResult {
+  return html`<p class="wrapup-figure ${look}"><b>${amount}</b> <span>${label}</span></p>`;
+}
+
+function quotesCard(count: number): TemplateResult {
+  const needs = count === 1 ? 'quote needs' : 'quotes need';
+  return html`<button type="button" class="card edge orange wrapup-quotes" @click=${wrapupGoQuotes}>
+    <span class="card-title">${count} ${needs} attention</span>
+    <span class="card-line">Sent, awaiting a response — tap to review</span>
+    <span class="card-side">${ICO.next}</span>
+  </button>`;
+}
+
+function wrapupGoQuotes(): void {
+  closeScreen('m-wrapup');
+  goQuotesAttention();
+}

@@ -1,0 +1,82 @@
+/** "Time on this job" on the job's screen. */
+import { durToMins, fmtDate } from '#core/days';
+import type { Job, TimeEntry } from '#core/types';
+import { find } from '#data/records';
+import { html, nothing, type Paintable, repeat, type TemplateResult } from '#ui/paint';
+import {
+  jobSessions,
+  jobTimeMs,
+  runningTimerFor,
+  timerEnabled,
+  timerSessionMs,
+  toggleJobTimer,
+} from './job-timer';
+import { openTimerAdd, openTimerEdit, timerFormModal } from './timer-form';
+import { timerOverrunModal } from './timer-overrun';
+import { _timeDay, _timeOfDay, fmtDur } from './timer-texts';
+
+const FINISHED = ['done', 'invoiced', 'finalised', 'paid'];
+/** Nobody books to the minute. */
+const WORTH_A_LINE_MS = 5 * 60_000;
+
+export function timerModals(): TemplateResult {
+  return html`${timerFormModal()}${timerOverrunModal()}`;
+}
+
+/** Nothing while timers are off. */
+export function timerJobBlockHTML(jobId: string): Paintable {
+  const job = find('jobs', jobId);
+  if (!job || !timerEnabled()) return nothing;
+  const sessions = jobSessions(jobId);
+  const isRunning = !!runningTimerFor(jobId);
+  return html`<div class="section-head">
+      <h2>Time on this job</h2>
+      <button type="button" class="btn small" @click=${() => openTimerAdd(jobId)}>
+        + Add time
+      </button>
+    </div>
+    ${sessions.length ? total(job, isRunning) : html`<p class="soft">No time logged yet.</p>`}
+    <ul class="timer-sessions">
+      ${repeat(sessions, ({ id }) => id, sessionRow)}
+    </ul>
+    <button
+      type="button"
+      class="btn wide ${isRunning ? 'danger' : ''}"
+      @click=${() => toggleJobTimer(jobId)}
+    >
+      ${isRunning ? '■ Stop timer' : '▶ Start timer'}
+    </button>`;
+}
+
+function total(job: Job, isRunning: boolean): TemplateResult {
+  const time = jobTimeMs(job.id);
+  return html`<p class="timer-total ${isRunning ? 'running' : ''}">
+      <b>${fmtDur(time)}</b>
+      ${isRunning ? html`<span class="badge gold">RUNNING</span>` : nothing}
+      ${durToMins(job.duration) ? html`<span class="soft">booked ${job.duration}</span>` : nothing}
+    </p>
+    ${isRunning ? nothing : againstBooked(job, time)}`;
+}
+
+/** How a finished job compares with what was booked for it. */
+export function againstBooked({ duration, status }: Job, time: number): Paintable {
+  const booked = durToMins(duration) * 60_000;
+  const over = time - booked;
+  if (!booked || !FINISHED.includes(status ?? '') || Math.abs(over) < WORTH_A_LINE_MS)
+    return nothing;
+  return over > 0
+    ? html`<p class="notice orange">Ran ${fmtDur(over)} over what you booked</p>`
+    : html`<p class="notice green">Came in ${fmtDur(-over)} under what you booked</p>`;
+}
+
+function sessionRow(session: TimeEntry): TemplateResult {
+  const { id, start, end, note } = session;
+  const span = `${_timeOfDay(start)} → ${end ? _timeOfDay(end) : 'running'}`;
+  return html`<li>
+    <button type="button" class="timer-session" @click=${() => openTimerEdit(id)}>
+      <b>${fmtDate(_timeDay(start))}</b>
+      <span class="soft">${note ? `${span} · ${note}` : span}</span>
+      <span class="timer-length ${end ? '' : 'running'}">${fmtDur(timerSessionMs(session))}</span>
+    </button>
+  </li>`;
+}

@@ -1,0 +1,123 @@
+/** Sessions entered or corrected by hand. */
+import { todayStr } from '#core/days';
+import type { TimeEntry } from '#core/types';
+import { change, find, put } from '#data/records';
+import { flashField } from '#ui/flash-field';
+import { fillTexts, readTexts } from '#ui/form-texts';
+import { toast } from '#ui/message-bar';
+import { element, html, paint, type TemplateResult } from '#ui/paint';
+import { modal } from '#ui/parts';
+import { closeM, openM } from '#ui/screens';
+import { newSessionId, timerDeleteSession } from './job-timer';
+import { endAfter } from './timer-overrun';
+import { _hhmm, _timeDay } from './timer-texts';
+
+const FIELDS = {
+  date: 'tmr-date',
+  start: 'tmr-start',
+  finish: 'tmr-finish',
+  note: 'tmr-note',
+} as const;
+
+type Fields = Record<keyof typeof FIELDS, string>;
+
+let _timerEditJobId = '';
+let _timerEditId: string | null = null;
+/** What the controls held when the form opened. */
+let openedWith: Partial<Fields> = {};
+
+export function timerFormModal(): TemplateResult {
+  return modal({
+    id: 'm-tmr-edit',
+    title: 'Add time',
+    z: 400,
+    body: html`
+      <label class="field">
+        <span class="label">Date</span><input id="tmr-date" type="date" />
+      </label>
+      <div class="field-row">
+        <label class="field">
+          <span class="label">Started</span><input id="tmr-start" type="time" />
+        </label>
+        <label class="field">
+          <span class="label">Finished</span><input id="tmr-finish" type="time" />
+        </label>
+      </div>
+      <p class="hint timer-hint">
+        Finishing after midnight is fine — a finish time before the start rolls to the next day.
+      </p>
+      <label class="field">
+        <span class="label">Note (optional)</span>
+        <input id="tmr-note" autocomplete="off" placeholder="e.g. second visit, waiting on parts" />
+      </label>
+    `,
+    footer: html`
+      <button type="button" class="btn danger" id="tmr-delete" @click=${deleteSession}>
+        Delete
+      </button>
+      <button type="button" class="btn" @click=${() => closeM('m-tmr-edit')}>Cancel</button>
+      <button type="button" class="btn gold" @click=${saveTimerSession}>Save</button>
+    `,
+  });
+}
+
+export function openTimerAdd(jobId: string): void {
+  openForm(jobId, null, { date: find('jobs', jobId)?.date || todayStr() });
+}
+
+export function openTimerEdit(sessionId: string): void {
+  const session = find('timeEntries', sessionId);
+  if (!session) return;
+  const { jobId = '', start, end, note } = session;
+  openForm(jobId, sessionId, {
+    date: _timeDay(start),
+    start: _hhmm(start),
+    finish: _hhmm(end),
+    note,
+  });
+}
+
+function openForm(jobId: string, sessionId: string | null, shown: Partial<Fields>): void {
+  _timerEditJobId = jobId;
+  _timerEditId = sessionId;
+  paint('m-tmr-edit-title', sessionId ? 'Edit time' : 'Add time');
+  element('tmr-delete').hidden = !sessionId;
+  fillTexts(FIELDS, shown);
+  openedWith = readTexts(FIELDS);
+  openM('m-tmr-edit');
+}
+
+export function saveTimerSession(): void {
+  const fields = readTexts(FIELDS);
+  const { date, start, finish, note } = fields;
+  if (!date || !start) {
+    refuse('Date and start time are required', date ? FIELDS.start : FIELDS.date);
+    return;
+  }
+  if (!_timerEditId && !finish) {
+    refuse('Add the finish time too', FIELDS.finish);
+    return;
+  }
+  const began = new Date(`${date}T${start}`).toISOString();
+  const times: Partial<TimeEntry> = { start: began, end: finish ? endAfter(began, finish) : null };
+  if (_timerEditId) {
+    // The form shows whole minutes and less than a day: only what was changed there may change.
+    const isSameTime = (['date', 'start', 'finish'] as const).every(
+      (field) => fields[field] === openedWith[field],
+    );
+    change('timeEntries', _timerEditId, { ...(isSameTime ? {} : times), note });
+  } else {
+    put('timeEntries', { id: newSessionId(), jobId: _timerEditJobId, ...times, who: '', note });
+  }
+  closeM('m-tmr-edit');
+  toast('Time saved');
+}
+
+function refuse(reason: string, field: string): void {
+  toast(reason);
+  flashField(field);
+}
+
+async function deleteSession(): Promise<void> {
+  if (_timerEditId && (await timerDeleteSession(_timerEditId))) closeM('m-tmr-edit');
+}

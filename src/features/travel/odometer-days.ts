@@ -1,0 +1,155 @@
+/**
+ * The tax logbook wants the odometer at both ends of every trip. One reading and the distances give
+ * the rest of a day, and a day with both readings gives the one distance that nobody knows. What is
+ * worked out here is marked and follows when the day changes; what somebody typed stays.
+ */
+import type { OdometerReading, Trip } from '#core/types';
+import { lists } from '#data/lists';
+import { amend, find } from '#data/records';
+import { toast } from '#ui/message-bar';
+import { _odoId, type DayReading } from './odometer-readings';
+import { countedKm, isBooked, lacksKm, tripsOfDay, wayOf } from './trips';
+import { _activeVehicleId, _kmVehId, DEFAULT_VEHICLE_ID } from './vehicles';
+
+/** The best-known time of day of a trip. */
+export function _kmDriveTime(trip: Trip): string | undefined {
+  if (trip.homeReturn) return '23:59';
+  if (trip.scheduled) return trip.time || undefined;
+  return find('jobs', trip.jobId)?.time || find('docs', trip.docId)?.visitTime || undefined;
+}
+
+/** Trips without a time keep their place after the ones that they were logged after. */
+export function _kmDriveOrder(trips: readonly Trip[]): Trip[] {
+  let time = '00:00';
+  return trips
+    .map((trip) => ({ trip, time: (time = _kmDriveTime(trip) ?? time) }))
+    .sort((a, b) => (a.time < b.time ? -1 : Number(a.time > b.time)))
+    .map(({ trip }) => trip);
+}
+
+/** A vehicle's trips of a day as they were driven, the same on every device. */
+export function drivenTrips(date: string, vehicleId: string): Trip[] {
+  const trips = tripsOfDay(date).filter((trip) => _kmVehId(trip) === vehicleId && !isBooked(trip));
+  return _kmDriveOrder(trips.sort(asLogged));
+}
+
+function asLogged(a: Trip, b: Trip): number {
+  return (a.loggedAt ?? 0) - (b.loggedAt ?? 0) || (a.id < b.id ? -1 : 1);
+}
+
+/** Works out what the day's reading and distances tell, and stores what is new. */
+export function reconcileDayOdo(date: string, vehicleId = _activeVehicleId()): void {
+  const trips = drivenTrips(date, vehicleId);
+  if (!trips.length) return;
+  const reading: DayReading = find('odo', _odoId(vehicleId, date)) ?? {};
+  const measured = _odoFillGap(trips, reading);
+  const chained = chainOdometer(measured ?? trips, reading);
+  for (const [at, trip] of trips.entries()) {
+    const changes = differences(trip, chained[at]!);
+    if (Object.keys(changes).length) amend('kms', trip.id, changes);
+  }
+  const found = measured?.find((trip) => trip.kmMethod === 'odometer' && !lacksKm(trip));
+  if (found) toast(`${countedKm(found)}km worked out from your odometer (${wayOf(found)})`);
+}
+
+/**
+ * The trips with the distance that both readings leave for the only trip without one; null when
+ * they tell nothing new. One that came from a mistyped reading is worked out again.
+ */
+export function _odoFillGap(trips: readonly Trip[], { start, end }: DayReading): Trip[] | null {
+  const unmeasured = trips.filter((trip) => lacksKm(trip) || trip.kmMethod === 'odometer');
+  const [trip] = unmeasured;
+  if (!trip || unmeasured.length > 1 || start == null || end == null) return null;
+  const others = trips.reduce((sum, other) => (other === trip ? sum : sum + countedKm(other)), 0);
+  const gap = end > start ? Math.round((end - start - others) * 10) / 10 : 0;
+  if (gap > 0 ? gap === trip.totalKm : lacksKm(trip)) return null;
+  const filled: Trip =
+    gap > 0
+      ? {
+          ...trip,
+          km: trip.isReturn ? gap / 2 : gap,
+          totalKm: gap,
+          kmMethod: 'odometer',
+          needsKm: undefined,
+        }
+      : { ...trip, km: 0, totalKm: 0, kmMethod: undefined, needsKm: true };
+  return trips.map((other) => (other === trip ? filled : other));
+}
+
+/** The trips, given as they were driven, with the odometer values that follow from each other. */
+export function chainOdometer(trips: readonly Trip[], reading: DayReading): Trip[] {
+  const starts = trips.map((trip) => (trip.odoStartFound ? null : (trip.odoStart ?? null)));
+  const ends = trips.map((trip) => (trip.odoEndFound ? null : (trip.odoEnd ?? null)));
+  const last = trips.length - 1;
+  starts[0] ??= reading.start ?? null;
+  ends[last] ??= reading.end ?? null;
+  // Values spread one trip further in each round, forwards and backwards.
+  for (let round = 0; round < trips.length + 2; round++) {
+    for (const [at, trip] of trips.entries()) {
+      const km = countedKm(trip);
+      if (!lacksKm(trip)) {
+        ends[at] ??= plus(starts[at], km);
+        starts[at] ??= plus(ends[at], -km);
+      }
+      if (at === last) continue;
+      starts[at + 1] ??= ends[at]!;
+      ends[at] ??= starts[at + 1]!;
+    }
+  }
+  return trips.map((trip, at) => {
+    const [odoStart, odoEnd] = [starts[at], ends[at]];
+    return {
+      ...trip,
+      odoStart,
+      odoEnd,
+      odoStartFound: (odoStart != null && isFound(trip.odoStart, trip.odoStartFound)) || undefined,
+      odoEndFound: (odoEnd != null && isFound(trip.odoEnd, trip.odoEndFound)) || undefined,
+      odoWarn: (odoStart != null && odoEnd != null && odoEnd < odoStart) || undefined,
+    };
+  });
+}
+
+function plus(odometer: number | null | undefined, km: number): number | null {
+  return odometer == null ? null : Math.round(odometer + km);
+}
+
+function isFound(stored: number | null | undefined, marked: boolean | undefined): boolean {
+  return stored == null || marked === true;
+}
+
+const WORKED_OUT = [
+  'km',
+  'totalKm',
+  'needsKm',
+  'kmMethod',
+  'odoStart',
+  'odoEnd',
+  'odoStartFound',
+  'odoEndFound',
+  'odoWarn',
+] as const satisfies readonly (keyof Trip)[];
+
+function differences(before: Trip, now: Trip): Partial<Trip> {
+  const changed = WORKED_OUT.filter((field) => (before[field] ?? null) !== (now[field] ?? null));
+  return Object.fromEntries(changed.map((field) => [field, now[field] ?? undefined]));
+}
+
+/** What all days were last reconciled from. */
+let settled: readonly unknown[] = [];
+
+/** Reconciles every day on which an odometer was ever read. */
+export function reconcileAllDaysOdo(): void {
+  const sources = () => [lists.kms, lists.odo, lists.jobs, lists.docs];
+  if (sources().every((list, place) => list === settled[place])) return;
+  const days = new Map<string, [date: string, vehicleId: string]>();
+  const note = (vehicleId: string, date = '') =>
+    date && days.set(_odoId(vehicleId, date), [date, vehicleId]);
+  for (const { vid, date } of lists.odo as readonly OdometerReading[]) {
+    note(vid || DEFAULT_VEHICLE_ID, date);
+  }
+  for (const trip of lists.kms) {
+    if (trip.odoStart != null || trip.odoEnd != null) note(_kmVehId(trip), trip.date);
+  }
+  for (const [date, vehicleId] of days.values()) reconcileDayOdo(date, vehicleId);
+  settled = sources();
+}

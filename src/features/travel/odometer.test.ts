@@ -1,0 +1,90 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { addDays, todayStr } from '#core/days';
+import type { Trip } from '#core/types';
+import { hold, lists } from '#data/lists';
+import { toast } from '#ui/message-bar';
+import { openM } from '#ui/screens';
+import { logDiscrepancyAsPersonal, submitOdometerReading } from './odometer';
+import { getOdoReadings, setOdoReading } from './odometer-readings';
+
+vi.mock('#ui/screens', () => ({ openM: vi.fn(), closeM: vi.fn() }));
+vi.mock('#ui/paint', async (original) => ({
+  ...(await original<object>()),
+  paint: vi.fn(),
+  control: () => ({ value: '' }),
+}));
+
+const today = todayStr();
+const yesterday = addDays(today, -1);
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  Object.assign(lists, { kms: [], odo: [], jobs: [], docs: [], vehicles: [] });
+});
+
+function droveYesterday(...trips: Partial<Trip>[]): void {
+  hold(
+    'kms',
+    trips.map((trip, at) => ({ id: `k_${at}`, date: yesterday, ...trip })),
+  );
+}
+
+const sixty: Partial<Trip> = { km: 60, totalKm: 60 };
+const flagged: Partial<Trip> = { km: 0, totalKm: 0, needsKm: true };
+
+test.each(['', 'abc', '0', -5])('%o is no odometer reading', (text) => {
+  expect(submitOdometerReading(text)).toBe(false);
+  expect(lists.odo).toEqual([]);
+});
+
+test('a reading starts today, closes yesterday and leaves older days alone', () => {
+  setOdoReading('v1', addDays(today, -5), 40_000, null);
+  setOdoReading('v1', yesterday, 45_000, null);
+  droveYesterday(sixty);
+  expect(submitOdometerReading('45100.4')).toBe(45_100);
+  expect(getOdoReadings('v1')).toEqual({
+    [addDays(today, -5)]: { start: 40_000 },
+    [yesterday]: { start: 45_000, end: 45_100 },
+    [today]: { start: 45_100 },
+  });
+  expect(toast).toHaveBeenLastCalledWith('Odometer recorded: 45,100 ✓');
+  expect(openM).toHaveBeenCalledExactlyOnceWith('m-odogap');
+  logDiscrepancyAsPersonal();
+  expect(lists.kms[1]).toMatchObject({ date: yesterday, totalKm: 40, tripType: 'personal' });
+});
+
+test.each<[string, Partial<Trip>[], object]>([
+  ['its few missing km are rounding', [{ km: 96, totalKm: 96 }], { totalKm: 96 }],
+  ['they belong to the trip without a distance', [flagged, sixty], { totalKm: 40 }],
+  ['two trips still need theirs', [flagged, flagged], flagged],
+])('nobody is asked about yesterday when %s', (_why, trips, first) => {
+  setOdoReading('v1', yesterday, 45_000, null);
+  droveYesterday(...trips);
+  submitOdometerReading(45_100);
+  expect(openM).not.toHaveBeenCalled();
+  expect(lists.kms[0]).toMatchObject(first);
+});
+
+test('without a reading yesterday is worked out from its trips, unless one has no distance', () => {
+  droveYesterday(sixty, flagged);
+  submitOdometerReading(45_100);
+  expect(getOdoReadings('v1')[yesterday]).toBeUndefined();
+  expect(toast).toHaveBeenCalledWith(
+    'Yesterday has 1 trip with no km — add the distance and the odometer will sort itself out.',
+  );
+  droveYesterday(sixty);
+  submitOdometerReading(45_100);
+  expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_040, end: 45_100 });
+});
+
+test('a reading that is given again also puts yesterday and its trips right', () => {
+  droveYesterday(sixty);
+  submitOdometerReading(54_100);
+  submitOdometerReading(45_100);
+  expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_040, end: 45_100 });
+  expect(lists.kms).toMatchObject([{ odoStart: 45_040, odoEnd: 45_100 }]);
+
+  setOdoReading('v1', yesterday, 45_000, 45_070);
+  submitOdometerReading(45_200);
+  expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_000, end: 45_070 });
+});

@@ -1,0 +1,124 @@
+/** Opens the trip form: to log a trip that was driven, or to book one on the Schedule. */
+import { todayStr } from '#core/days';
+import { streetOf } from '#core/text';
+import type { Job, Trip } from '#core/types';
+import { find } from '#data/records';
+import { customerOf } from '#data/names';
+import { supervisorFeatureDenied } from '#data/roles';
+import { SLOT_DURS } from '#features/slots/slot-times';
+import { resetTripWhen } from '#features/slots/trip-when';
+import { fillTexts, readTexts } from '#ui/form-texts';
+import { control, element, paint } from '#ui/paint';
+import { openScreen } from '#ui/screens';
+import { _prevStopAddr } from './day-stops';
+import { drivenTrips } from './odometer-days';
+import { resetCalculation } from './trip-calculation';
+import { tripDraft } from './trip-draft';
+import { kmRecurToggle } from './trip-form-screen';
+import { kmDayOf } from './trip-logging';
+import type { TripForm } from './trip-record';
+import { _tripFormVehicleId, updateTripVehRow } from './trip-vehicle';
+import { destinationOf, isBooked, lacksKm } from './trips';
+import { _activeVehicleId, _kmVehId } from './vehicles';
+
+const TEXTS = {
+  date: 'k-date',
+  time: 'k-time',
+  from: 'k-from',
+  to: 'k-to',
+  purpose: 'k-purpose',
+  km: 'k-km',
+  odoStart: 'k-odo-start',
+  odoEnd: 'k-odo-end',
+} as const;
+
+export function newKm(): void {
+  if (supervisorFeatureDenied('Kilometre logging')) return;
+  // People mostly log where they went on to.
+  const last = drivenTrips(todayStr(), _activeVehicleId()).at(-1);
+  openTripForm('Log Trip', { date: todayStr(), from: last && destinationOf(last) });
+}
+
+/** Opens the log-trip form filled in for a job. */
+export function newKmForJob(job: Job, date = kmDayOf(job)): void {
+  if (supervisorFeatureDenied('Kilometre logging')) return;
+  const day = date || todayStr();
+  const { id, time, type, address } = job;
+  openTripForm('Log Trip', {
+    date: day,
+    from: _prevStopAddr(day, time, id) ?? 'Home',
+    to: streetOf(address),
+    purpose: type || customerOf(job) || 'Work',
+  });
+  tripDraft.drive = { jobId: id, toFull: address, cardLogged: true };
+}
+
+export function editKm(tripId: string): void {
+  const trip = find('kms', tripId);
+  if (!trip || supervisorFeatureDenied('Kilometre logging')) return;
+  openTripForm('Edit Trip', trip, trip);
+}
+
+export function openNewTrip(): void {
+  if (supervisorFeatureDenied('Scheduled trips')) return;
+  openTripForm('New Trip', { date: todayStr(), scheduled: true });
+}
+
+export function editScheduledTrip(tripId: string): void {
+  const trip = find('kms', tripId);
+  if (!trip || supervisorFeatureDenied('Scheduled trips')) return;
+  // One that has been driven has a distance, which the planning form knows nothing of.
+  if (isBooked(trip)) openTripForm('Edit Trip', { ...trip, to: destinationOf(trip) }, trip);
+  else editKm(tripId);
+}
+
+/** Fills the form and opens it: on a stored trip, or on what a new one starts with. */
+function openTripForm(title: string, shown: Partial<Trip>, trip: Trip | null = null): void {
+  const planning = trip ? isBooked(trip) : shown.scheduled === true;
+  Object.assign(tripDraft, { editKmId: trip?.id ?? null, trip, drive: null });
+  paint('k-title', title);
+  element('k-del').hidden = !trip;
+  const km = shown.km || (trip && !lacksKm(trip) ? 0 : '');
+  fillTexts(TEXTS, {
+    ...shown,
+    km,
+    odoStart: shown.odoStart || '',
+    odoEnd: shown.odoEnd || '',
+  });
+  control('k-return').checked = shown.isReturn === true;
+  control('k-type').value = shown.tripType ?? 'work';
+  fillLengths(shown.duration || '30 min');
+  control('k-recur').checked = Boolean(shown.seriesId);
+  control('k-freq').value = shown.seriesFreq ?? '7';
+  kmRecurToggle();
+  updateTripVehRow(trip ? _kmVehId(trip) : undefined);
+  resetCalculation();
+  _kmFormMode(planning);
+  tripDraft.shown = tripFormNow();
+  openScreen('m-km');
+}
+
+/** A length that was spoken may not be among the choices. */
+function fillLengths(chosen: string): void {
+  const lengths = new Set([...SLOT_DURS.map(([, label]) => label), chosen]);
+  element('k-duration').replaceChildren(...[...lengths].map((label) => new Option(label, label)));
+  control('k-duration').value = chosen;
+}
+
+export function _kmFormMode(planning: boolean): void {
+  tripDraft._kmScheduled = planning;
+  for (const row of element('m-km').querySelectorAll<HTMLElement>('[data-mode]')) {
+    row.hidden = row.dataset.mode !== (planning ? 'plan' : 'log');
+  }
+  element('k-when-manual').hidden = false;
+  if (planning) resetTripWhen();
+}
+
+export function tripFormNow(): TripForm {
+  return {
+    ...readTexts(TEXTS),
+    isReturn: control('k-return').checked,
+    tripType: control('k-type').value === 'personal' ? 'personal' : 'work',
+    vehicleId: _tripFormVehicleId(),
+  };
+}

@@ -1,0 +1,96 @@
+/** What the trip form means: which fields of a trip it changes, and which places its texts name. */
+import { toNumber } from '#core/numbers';
+import { streetOf } from '#core/text';
+import type { Draft, Trip } from '#core/types';
+import { lacksKm } from './trips';
+
+/** What the form holds; numbers as they were typed. */
+export interface TripForm {
+  readonly date: string;
+  readonly from: string;
+  readonly to: string;
+  readonly purpose: string;
+  readonly km: string;
+  readonly odoStart: string;
+  readonly odoEnd: string;
+  readonly isReturn: boolean;
+  readonly tripType: 'work' | 'personal';
+  readonly vehicleId: string;
+}
+
+const PLAIN_FIELDS = [
+  'date',
+  'from',
+  'to',
+  'purpose',
+  'isReturn',
+  'tripType',
+  'vehicleId',
+] as const satisfies readonly (keyof TripForm & keyof Trip)[];
+
+/**
+ * The fields that the form changes on a logged trip, as it is stored by now; null while the form
+ * lacks something. Everything is new on a new trip.
+ */
+export function loggedFields(form: TripForm, shown: TripForm, trip?: Trip): Partial<Trip> | null {
+  const isChanged = (field: keyof TripForm) => !trip || form[field] !== shown[field];
+  const km = distance(form, shown, trip);
+  // Between two jobs at one address there is none to type.
+  const isKnown = km > 0 || (trip?.km === 0 && !lacksKm(trip));
+  if (!form.date || !form.from || !form.to || !isKnown) return null;
+
+  const fields: Partial<Draft<Trip>> = Object.fromEntries(
+    PLAIN_FIELDS.filter(isChanged).map((field) => [field, form[field]]),
+  );
+  // The whole address belongs to the text that it stood behind.
+  if (form.from !== shown.from) fields.fromFull = undefined;
+  if (form.to !== shown.to) fields.toFull = undefined;
+  if (isChanged('odoStart')) {
+    fields.odoStart = toNumber(form.odoStart) || null;
+    fields.odoStartFound = undefined;
+  }
+  if (isChanged('odoEnd')) {
+    fields.odoEnd = toNumber(form.odoEnd) || null;
+    fields.odoEndFound = undefined;
+  }
+  if (km !== trip?.km) {
+    Object.assign(fields, {
+      km,
+      needsKm: undefined,
+      kmFailure: undefined,
+      kmMethod: undefined,
+      kmCalculatedAt: undefined,
+    } satisfies Partial<Trip>);
+  }
+  if (km !== trip?.km || isChanged('isReturn')) fields.totalKm = form.isReturn ? km * 2 : km;
+  return fields;
+}
+
+/**
+ * One way, in km. An odometer that was read tells it; values that only stood in the form were worked
+ * out from the distance, in whole km, and must not change it.
+ */
+function distance(form: TripForm, shown: TripForm, trip: Trip | undefined): number {
+  const driven = toNumber(form.odoEnd) - toNumber(form.odoStart);
+  const wasRead = form.odoStart !== shown.odoStart || form.odoEnd !== shown.odoEnd;
+  if (wasRead && toNumber(form.odoStart) && driven > 0) return form.isReturn ? driven / 2 : driven;
+  return trip && form.km === shown.km ? (trip.km ?? 0) : toNumber(form.km);
+}
+
+/** A whole address, and the label that stands for it on trips. */
+export interface KnownPlace {
+  readonly label?: string;
+  readonly address: string | null | undefined;
+}
+
+/**
+ * The whole address that a text in the form stands for: half of one would be found in another town.
+ * The first place with the label counts; a text that is none of them is what somebody typed.
+ */
+export function addressMeant(text: string, places: readonly KnownPlace[]): string {
+  const plain = (label: string | undefined) => (label ?? '').trim().toLowerCase();
+  const place = places.find(
+    ({ label, address }) => address && plain(label ?? streetOf(address)) === plain(text),
+  );
+  return place?.address ?? text.trim();
+}

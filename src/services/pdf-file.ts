@@ -1,0 +1,66 @@
+/** Finished PDFs on their way to the person: to look at, or to keep. */
+import { type Markup, markup } from '#core/markup';
+import { download } from '#platform/download';
+import { openOnPhone, type PhoneFile, shareFromPhone } from '#platform/phone-files';
+import { toastAction } from '#ui/message-bar';
+import type { jsPDF } from 'jspdf';
+
+export interface PdfFile {
+  pdf: jsPDF;
+  /** With its ending: 'INV-012.pdf'. */
+  name: string;
+  /** How a phone's viewer and share sheet call it. */
+  title: string;
+}
+
+export function base64Of(pdf: jsPDF): string {
+  return pdf.output('datauristring').split(',')[1] ?? '';
+}
+
+export function phoneFileOf({ pdf, name, title }: PdfFile, dialogTitle: string): PhoneFile {
+  return { name, title, dialogTitle, base64: () => base64Of(pdf) };
+}
+
+/** Shows a PDF: in a phone's own viewer, else in a window of its own. */
+export async function openPdf(file: PdfFile): Promise<void> {
+  if (await openOnPhone(phoneFileOf(file, 'View PDF'))) return;
+  if (!navigator.pdfViewerEnabled) {
+    download(fileOf(file));
+    return;
+  }
+  // The window reads them again when it's reloaded or saved, so the addresses are never given up.
+  const page = viewerPage(file.name, URL.createObjectURL(fileOf(file)));
+  const address = URL.createObjectURL(new Blob([page.text], { type: 'text/html' }));
+  // A browser stops a window that opens too long after the press: then another press opens it.
+  if (!window.open(address)) toastAction('Your PDF is ready', 'Open', () => window.open(address));
+}
+
+/** Saves a PDF as a download; a phone offers it to its other apps. */
+export async function savePdf(file: PdfFile): Promise<void> {
+  if (await shareFromPhone(phoneFileOf(file, file.title), '').catch(() => false)) return;
+  download(fileOf(file));
+}
+
+function fileOf({ pdf, name }: PdfFile): File {
+  return new File([pdf.output('blob')], name, { type: 'application/pdf' });
+}
+
+/**
+ * The browser's viewer under a bar of ours. By itself it saves a PDF under its made-up address, so its
+ * own bar is left out.
+ */
+function viewerPage(name: string, address: string): Markup {
+  return markup`<!doctype html>
+<html lang="en-AU">
+<meta charset="utf-8">
+<title>${name}</title>
+<style>
+body { display: flex; flex-direction: column; height: 100vh; margin: 0; font: 600 16px Inter, system-ui, sans-serif; }
+header { display: flex; align-items: center; justify-content: space-between; padding: 8px 16px; }
+a { padding: 12px 20px; border-radius: 10px; background: #c9a84c; color: #1a1a1a; text-decoration: none; }
+embed { flex: 1; width: 100%; min-height: 0; }
+</style>
+<header>${name}<a href="${address}" download="${name}">Save</a></header>
+<embed src="${address}#toolbar=0" type="application/pdf">
+</html>`;
+}

@@ -1,0 +1,82 @@
+import { addDays, todayStr } from '#core/days';
+import type { CrewMember, SavedAddress } from '#core/types';
+import { setHome } from '#data/business';
+import { hold, lists } from '#data/lists';
+import {
+  closeSlotPicker,
+  openSlotPicker,
+  slotJump,
+  slotPickerScreen,
+  slotSetCrew,
+} from '#features/slots/slot-picker';
+import { paint } from '#ui/paint';
+
+/**
+ * The slot picker on a large business, in milliseconds, once `prepareSlots` has run on its lists.
+ * Opening and a step each stay below the floor.
+ */
+
+const HOME = { lat: -27.5, lng: 153 };
+const SITE = '12 Ann St, Toowong QLD 4066';
+
+/** Five people share the work, and every place is known, so that no drive is spared. */
+export function prepareSlots(): void {
+  setHome('Home', HOME);
+  hold(
+    'crew',
+    Array.from({ length: 4 }, (_, place): CrewMember => ({
+      id: `crew/${place + 1}`,
+      name: `Crew ${place + 1}`,
+    })),
+  );
+  hold(
+    'jobs',
+    lists.jobs.map((job, place) => ({
+      ...job,
+      assignedTo: lists.crew[(place % 5) - 1]?.id ?? '',
+    })),
+  );
+  const addresses = [SITE, ...new Set(lists.custs.map(({ address = '' }) => address))];
+  hold(
+    'savedAddrs',
+    addresses.map((address, place): SavedAddress => ({
+      id: `sa_${place}`,
+      key: address.toLowerCase().replaceAll(',', ' ').replace(/\s+/g, ' '),
+      address,
+      ...HOME,
+    })),
+  );
+  const page = document.createElement('main');
+  document.body.replaceChildren(page);
+  paint(page, slotPickerScreen());
+}
+
+/** Reading once what the picker draws from. */
+export function slotsFloor(): number {
+  const records = [lists.jobs, lists.docs, lists.kms].map((list) => JSON.stringify(list));
+  const start = performance.now();
+  for (const text of records) JSON.parse(text);
+  return performance.now() - start;
+}
+
+/** Opening it right after a change of the records. */
+export function openSlots(): number {
+  closeSlotPicker();
+  hold('jobs', [...lists.jobs]);
+  return drawing(() => openSlotPicker({ address: SITE, crew: true, durMins: 120 }));
+}
+
+/** One more step through the open picker: the next week, of the next person. */
+export function stepSlots(round: number): number {
+  return drawing(() => {
+    slotSetCrew(lists.crew[round % 4]?.id ?? '');
+    slotJump(addDays(todayStr(), (round * 7) % 42));
+  });
+}
+
+function drawing(work: () => void): number {
+  const start = performance.now();
+  work();
+  document.body.getBoundingClientRect();
+  return performance.now() - start;
+}

@@ -1,0 +1,56 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { todayStr } from '#core/days';
+import {
+  fetchNews,
+  logIn,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+  storeRecords,
+} from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+test('a date can be typed after a save that lacked everything', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'typist@example.com');
+  await page.click('.nb[data-s="jobs"]');
+  await press(page, '#s-jobs', '+ New');
+  await press(page, '#m-job', 'Save Job');
+  await page.waitForSelector('#m-slotpick.open');
+  await page.press('#m-slotpick', 'Escape');
+  await page.goBack();
+  await page.waitForSelector('#m-slotpick', { state: 'hidden' });
+  await page.click('#j-when-toggle');
+  await page.focus('#j-date');
+  await page.keyboard.type('02032027', { delay: 20 });
+  await page.fill('#j-type', 'Deck');
+  await press(page, '#m-job', 'Save Job');
+  await page.waitForSelector('#jobs-list .card');
+  expect(await page.textContent('#jobs-list .card')).toMatch(/2027/);
+});
+
+test('a device that can’t load its business says so, and shows it once it can', async () => {
+  const email = 'second@example.com';
+  const first = await app.openDevice();
+  await signUp(first.page, email);
+  const job = { id: 'j_1', date: todayStr(), time: '09:00', status: 'confirmed', type: 'Deck' };
+  await storeRecords(app, email, 'jobs', [job]);
+
+  const { page } = await app.openDevice();
+  const rows = '**/rest/v1/vlm_records*';
+  await page.route(rows, (route) => route.abort());
+  await logIn(page, email);
+  await page.waitForSelector('#tl-list:has-text("Couldn’t load your business yet")');
+  expect(await page.textContent('#tl-list')).not.toContain('No upcoming jobs');
+  await page.unroute(rows);
+  await fetchNews(page);
+  await page.waitForSelector('#tl-list .tlr:has-text("Deck")');
+});

@@ -1,0 +1,194 @@
+import type { BrowserContext, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { addDays, todayStr } from '#core/days';
+import type { Doc, Job, Trip } from '#core/types';
+import {
+  expectMessage,
+  logIn,
+  press,
+  type RunningApp,
+  saveElsewhere,
+  signUp,
+  startApp,
+  storeRecords,
+} from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+const today = todayStr();
+const HOME = { id: 'ops', homeAddr: '1 Home St, Bardon QLD 4065' };
+
+const TAP: Job = {
+  id: 'tap',
+  date: today,
+  time: '08:00',
+  type: 'Tap',
+  price: 80,
+  customerName: 'Jo',
+  status: 'confirmed',
+  address: '2 Bay St, Toowong QLD 4066',
+};
+const DECK: Job = {
+  ...TAP,
+  id: 'deck',
+  time: '13:00',
+  type: 'Deck',
+  customerName: 'Priya',
+  address: '9 Dock Rd, Chermside QLD 4032',
+};
+const VISIT: Doc = {
+  id: 'visit',
+  type: 'quote',
+  number: 'Q1',
+  customerName: 'Sam',
+  visitDate: today,
+  visitTime: '10:00',
+  siteAddress: '4 Hill St, Ashgrove QLD 4060',
+};
+
+async function logged(email: string): Promise<Trip[]> {
+  const rows = await app.backend.database.query<{ payload: Trip }>(
+    `select payload from vlm_records join auth.users on id = user_id
+     where email = $1 and type = 'km' and not deleted`,
+    [email],
+  );
+  return rows.map(({ payload }) => payload).sort((a, b) => (a.odoStart ?? 0) - (b.odoStart ?? 0));
+}
+
+/** Runs the page as in the phone's app, which alone asks for the odometer. */
+async function asPhoneApp(context: BrowserContext, page: Page): Promise<void> {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await context.addInitScript(() => {
+    globalThis.phoneBridge = {
+      isNativePlatform: () => true,
+      getPlatform: () => 'android',
+      Plugins: {},
+    };
+  });
+  await page.reload();
+}
+
+test('a worked day leaves a whole logbook that nobody wrote', async () => {
+  const email = 'ann@example.com';
+  const { context, page } = await app.openDevice();
+  await signUp(page, email);
+  await storeRecords(app, email, 'settings', [HOME]);
+  await storeRecords(app, email, 'docs', [VISIT]);
+  await storeRecords(app, email, 'jobs', [TAP, DECK]);
+  await asPhoneApp(context, page);
+  await page.fill('#odo-reading', '45230');
+  await press(page, '#odo-prompt', 'Save Odometer Reading');
+  await expectMessage(page, 'Odometer recorded: 45,230 ✓');
+
+  await page.click('[data-id="tap"] .tl-km');
+  await expectMessage(page, 'km logged (Home → 2 Bay St)');
+  await page.click('.tl-name:has-text("Sam")');
+  await press(page, '#m-visitd', '+ Log KM');
+  await page.waitForSelector('#m-visitd button:has-text("KM logged ✓")');
+  await press(page, '#m-visitd', 'Back');
+  await page.click('[data-id="tap"] [title="Done"]');
+  await expectMessage(page, 'Job done ✓ (KM already logged)');
+  await page.click('[data-id="deck"] [title="Done"]');
+  await expectMessage(page, 'Day finished ✓');
+
+  const ways = async () => (await logged(email)).map(({ from, to }) => `${from} → ${to}`);
+  await expect
+    .poll(ways)
+    .toEqual([
+      'Home → 2 Bay St',
+      '2 Bay St → 4 Hill St',
+      '4 Hill St → 9 Dock Rd',
+      '9 Dock Rd → Home',
+    ]);
+  const trips = await logged(email);
+  expect(trips[0]?.odoStart).toBe(45_230);
+  for (const [at, trip] of trips.entries()) {
+    expect(trip.km).toBeGreaterThan(0);
+    if (at) expect(trip.odoStart).toBe(trips[at - 1]?.odoEnd);
+  }
+});
+
+test('two devices that log the same drive make one trip', async () => {
+  const email = 'bob@example.com';
+  const { context, page } = await app.openDevice();
+  await signUp(page, email);
+  await saveElsewhere(app, page, email, 'settings', [HOME]);
+  await saveElsewhere(app, page, email, 'jobs', [TAP]);
+  const other = await app.openDevice();
+  await logIn(other.page, email);
+  await other.page.waitForSelector('[data-id="tap"] .tl-km');
+
+  await context.setOffline(true);
+  await page.click('[data-id="tap"] .tl-km');
+  await expectMessage(page, 'Trip saved without the km');
+  await other.page.click('[data-id="tap"] .tl-km');
+  await expectMessage(other.page, 'km logged');
+  await context.setOffline(false);
+  // Either the other device's distance arrives or a press fetches one: then there's none to log.
+  const answerToPress = async () => {
+    await page.click('[data-id="tap"] .tl-km');
+    return page.innerText('#toast');
+  };
+  await expect.poll(answerToPress).toBe('KMs already logged for this job today');
+  await expect
+    .poll(() => logged(email))
+    .toMatchObject([{ jobId: 'tap', kmMethod: 'google_routes', km: expect.any(Number) }]);
+});
+
+test('the next press fills in the distance of a trip that was logged without one', async () => {
+  const email = 'dee@example.com';
+  const { context, page } = await app.openDevice();
+  await signUp(page, email);
+  await saveElsewhere(app, page, email, 'settings', [HOME]);
+  await saveElsewhere(app, page, email, 'jobs', [TAP]);
+  await context.setOffline(true);
+  await page.click('[data-id="tap"] .tl-km');
+  await expectMessage(page, 'Trip saved without the km');
+  await context.setOffline(false);
+  await page.click('[data-id="tap"] .tl-km');
+  await expectMessage(page, 'km filled in (Home → 2 Bay St)');
+});
+
+test('a trip is booked on the Schedule, logged when it is done, and corrected by hand', async () => {
+  const email = 'cy@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  await saveElsewhere(app, page, email, 'settings', [HOME]);
+  await page.click('#quick-add-btn');
+  await press(page, '#quick-add', 'New Trip');
+  await press(page, '#m-km', 'Save Trip');
+  await expectMessage(page, 'Add a date and a destination');
+  await page.fill('#k-to', 'Harbour Timber, Chermside QLD');
+  await page.click('#k-when-toggle');
+  await page.fill('#k-date', addDays(today, 1));
+  await page.fill('#k-time', '07:00');
+  await page.check('#k-recur');
+  await press(page, '#m-km', 'Save Trip');
+  await expectMessage(page, 'Trip added to your schedule — repeating');
+
+  await page.click('.tlr.trip [title="Done"]');
+  await expectMessage(page, 'km logged (Home → Harbour Timber)');
+  await page.waitForSelector(`.tlr.trip[data-day="${addDays(today, 8)}"]`);
+  await expect
+    .poll(() => logged(email))
+    .toMatchObject([{ status: 'done', cardLogged: true }, { status: 'booked' }]);
+
+  // A job without an address is driven to all the same.
+  await saveElsewhere(app, page, email, 'jobs', [{ ...TAP, address: '' }]);
+  await page.click('[data-id="tap"] [title="Done"]');
+  await press(page, '#m-autoinv', 'Close');
+  await press(page, '#toast', 'Add KM?');
+  await page.fill('#k-to', '5 Creek Rd, Kenmore QLD');
+  await press(page, '#m-km', 'Calculate');
+  await page.waitForSelector('#k-km-status:has-text("km Google road distance")');
+  await press(page, '#m-km', 'Save Trip');
+  await expect
+    .poll(async () => (await logged(email)).find(({ jobId }) => jobId === 'tap'))
+    .toMatchObject({ from: 'Home', to: '5 Creek Rd, Kenmore QLD', purpose: 'Tap' });
+});

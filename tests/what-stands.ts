@@ -1,0 +1,86 @@
+import type { StoredRecord } from '#core/types';
+
+interface Change {
+  time: number;
+  /** More than one when two devices changed the same thing in the same millisecond. */
+  values: unknown[];
+}
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/**
+ * What must stand in the end of all that people changed: of every single thing the last change, by
+ * the times of their devices. A thing is a field (`notes`), an entry of a list (`photos/p1`, true
+ * while it's there) or a field of an entry (`photos/p1/url`).
+ */
+export class WhatStands {
+  private readonly records = new Map<string, Map<string, Change>>();
+  private readonly deletes = new Map<string, number>();
+  private readonly restored = new Map<string, StoredRecord>();
+
+  changed({ id, _u: time = 0 }: StoredRecord, path: string, value: unknown): void {
+    const changes = this.records.get(id) ?? new Map<string, Change>();
+    this.records.set(id, changes);
+    const last = changes.get(path);
+    if (time === last?.time) last.values.push(value);
+    else if (time > (last?.time ?? 0)) changes.set(path, { time, values: [value] });
+  }
+
+  /** Whatever becomes of this thing is right. */
+  forget(id: string, path: string): void {
+    this.records.get(id)?.delete(path);
+  }
+
+  deleted(id: string, time: number): void {
+    this.deletes.set(id, Math.max(time, this.deletes.get(id) ?? 0));
+  }
+
+  /** Takes the place of whatever was changed before. */
+  broughtBack(record: StoredRecord): void {
+    if (record._u! >= (this.restored.get(record.id)?._u ?? 0)) this.restored.set(record.id, record);
+  }
+
+  /** What is wrong with the records that a device shows, one line each. */
+  faults(shown: readonly StoredRecord[]): string[] {
+    const found = new Map(shown.map((record) => [record.id, record]));
+    return [...this.records].flatMap(([id, changes]) => {
+      const record = found.get(id);
+      const restoredAt = this.restored.get(id)?._u ?? 0;
+      const last = Math.max(restoredAt, ...[...changes.values()].map(({ time }) => time));
+      const deletedAt = this.deletes.get(id) ?? 0;
+      // Of a delete and a change from one moment the one stands that came last.
+      if (last !== deletedAt && last > deletedAt !== !!record) {
+        return `${id} is ${record ? 'back' : 'gone'}`;
+      }
+      return record ? this.faultsOf(record, changes) : [];
+    });
+  }
+
+  private faultsOf(record: StoredRecord, changes: ReadonlyMap<string, Change>): string[] {
+    const restoredAt = this.restored.get(record.id)?._u ?? 0;
+    const replacedAt = Math.max(restoredAt, this.deletes.get(record.id) ?? 0);
+    const faults: string[] = [];
+    for (const [path, { time, values }] of changes) {
+      // Payments outlast a delete.
+      const isPayment = path.startsWith('payments/') && values.includes(true);
+      if (time <= (isPayment ? restoredAt : replacedAt)) continue;
+      const [list, key, field] = path.split('/') as [string, string?, string?];
+      const entries = ((record as unknown as Fields)[list] ?? []) as readonly Fields[];
+      const entry = key && entries.find(({ id }) => id === key);
+      if (field && !entry) continue;
+      const isChangedLater = [...changes].some(
+        ([other, change]) => other.startsWith(`${path}/`) && change.time >= time,
+      );
+      if (key && !field && isChangedLater) values.push(true);
+      const value = field
+        ? (entry as Fields)[field]
+        : key
+          ? !!entry
+          : (record as unknown as Fields)[list];
+      if (!values.includes(value)) {
+        faults.push(`${record.id} has ${path} ${String(value)}, not ${values.join(' or ')}`);
+      }
+    }
+    return faults;
+  }
+}
