@@ -7,7 +7,12 @@ export default defineConfig({
       {
         test: {
           name: 'rules',
-          include: ['src/**/*.test.ts', 'backend/**/*.test.ts', 'desktop/**/*.test.ts'],
+          include: [
+            'src/**/*.test.ts',
+            'backend/**/*.test.ts',
+            'rail/**/*.test.ts',
+            'desktop/**/*.test.ts',
+          ],
           environment: 'node',
           setupFiles: 'tests/stand-ins.ts',
           // Only what hangs may fail by the clock, not what shares its machine.

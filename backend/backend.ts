@@ -21,6 +21,14 @@ export interface BackendSettings {
   key: string;
   /** Folder of the app's page, which is served beside the data; null for none. */
   page: string | null;
+  /** Where the rail beside this server is reached; null for none. */
+  rail: string | null;
+  /** The mail server that sends mail, as an address with its login; null to keep mail here. */
+  mailServer: string | null;
+  /** The address that mail comes from. */
+  sendingEmail: string;
+  /** The domain of the addresses that businesses forward their work orders to. */
+  inboxDomain: string;
   /** The mailbox that reports of AI-written text go to. */
   reviewEmail: string;
   /** What an upload to the image host must name. */
@@ -31,6 +39,8 @@ export interface BackendSettings {
   confirmSignUps: boolean;
   /** The AI model's service; null when none is set up. */
   aiService: OutsideService | null;
+  /** Makes text of speech; null to know only the recordings that are kept here. */
+  speechService: OutsideService | null;
   /** What one person may use of the AI in a month, in tokens read and written. */
   aiMonthlyTokens: number;
   /** The service that measures roads and finds addresses; null to use the places known here. */

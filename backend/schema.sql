@@ -75,6 +75,49 @@ drop policy if exists own_memberships on public.business_members;
 create policy own_memberships on public.business_members for select to authenticated
   using (member_uid = (select private.person()));
 
+-- Invitations stand under the address that they went to: its owner needn't have a login yet, and the
+-- business must not learn whether they have one.
+create table if not exists public.business_invitations (
+  id uuid primary key default gen_random_uuid(),
+  owner_uid uuid not null references auth.users (id) on delete cascade,
+  email text not null,
+  display_name text not null,
+  role text not null check (role in ('office', 'supervisor')),
+  created_at timestamptz not null default now(),
+  unique (owner_uid, email)
+);
+
+alter table public.business_invitations enable row level security;
+
+-- What a pending membership comes from, and goes with.
+alter table public.business_members add column if not exists
+  invitation uuid references public.business_invitations (id) on delete cascade;
+
+-- Shows an invitation to the person who has its address, now or later.
+create or replace function private.offer_membership() returns trigger
+language plpgsql security definer set search_path = ''
+as $$
+begin
+  insert into public.business_members (owner_uid, member_uid, display_name, role, invitation)
+  select invitations.owner_uid, people.id, invitations.display_name, invitations.role, invitations.id
+  from public.business_invitations as invitations
+    join auth.users as people on people.email = invitations.email
+  where new.id in (invitations.id, people.id) and people.id <> invitations.owner_uid
+  on conflict (owner_uid, member_uid) do update
+    set display_name = excluded.display_name, role = excluded.role, invitation = excluded.invitation
+    where business_members.status = 'pending';
+  return null;
+end
+$$;
+
+create or replace trigger offer_membership
+  after insert or update on public.business_invitations
+  for each row execute function private.offer_membership();
+
+create or replace trigger offer_membership
+  after insert or update of email on auth.users
+  for each row execute function private.offer_membership();
+
 
 -- The records of every business, one row each.
 
@@ -129,20 +172,23 @@ $$;
 set check_function_bodies = off;
 
 create or replace function private.joined(held jsonb, other jsonb) returns jsonb
+language sql immutable
+as $$
+  select case when held = other or jsonb_typeof(held) <> 'object' then other
+    else private.joined(held, other, private.times_of(held), private.times_of(other)) end
+$$;
+
+create or replace function private.joined(held jsonb, other jsonb, ours jsonb, theirs jsonb) returns jsonb
 language plpgsql immutable
 as $$
 declare
-  ours constant jsonb := private.times_of(held);
-  theirs constant jsonb := private.times_of(other);
   record jsonb;
 begin
-  if held = other or jsonb_typeof(held) <> 'object' then
-    return other;
-  end if;
   select jsonb_object_agg(field, value) filter (where value is not null) into record
   from jsonb_object_keys(held || other) as field
     cross join lateral (
       select case
+        when held -> field = other -> field then other -> field
         when field in ('photos', 'items', 'lineItems', 'payments', 'msgs')
           and private.has_entries(held, field) and private.has_entries(other, field)
         then private.joined_list(field, held, other, ours, theirs)
@@ -304,8 +350,9 @@ as $$
       as changes (path, time)
     group by path
   ) as joined
-  where path = '*' or starts_with(path, 'payments/')
-    or latest > greatest(private.time_of(ours, '*'), private.time_of(theirs, '*'))
+  where path in ('*', 'payments/*') or latest > case when starts_with(path, 'payments/')
+    then greatest(0, (ours ->> 'payments/*')::numeric, (theirs ->> 'payments/*')::numeric)
+    else greatest(private.time_of(ours, '*'), private.time_of(theirs, '*')) end
 $$;
 
 create or replace function private.joined_log(held jsonb, other jsonb) returns jsonb
@@ -349,13 +396,15 @@ as $$
   from jsonb_each_text(times) where starts_with(key, path || '/')
 $$;
 
--- Since when an entry is known to be missing.
+-- Since when an entry is known to be missing. A removal stands against a change from its moment.
 create or replace function private.removed_at(times jsonb, list text, path text) returns numeric
 language sql immutable
 as $$
-  select case when list <> 'payments' then private.time_of(times, path) else
-    greatest(-1, (times ->> 'payments/*')::numeric, (times ->> path)::numeric)
-  end
+  select greatest(
+    case list when 'payments' then coalesce((times ->> 'payments/*')::numeric, -1)
+      else private.time_of(times, '*') end,
+    (times ->> path)::numeric + 0.5
+  )
 $$;
 
 -- The entries of a list by what tells them apart: their id or their text, numbered where equal.
@@ -420,12 +469,17 @@ begin
     new.payload := old.payload;
     new.deleted := old.deleted;
   end if;
-  -- What was changed before the delete is gone with it, also where another device still has it.
   new.payload := private.joined(
     jsonb_build_object('payments', earlier -> 'payments', '_unpaid', private.unpaid_at(earlier)),
-    new.payload || jsonb_build_object('_when', private.times_of(new.payload) || jsonb_build_object(
+    new.payload,
+    (
+      select coalesce(jsonb_object_agg(key, value), '{}')
+      from jsonb_each(private.times_of(earlier)) where starts_with(key, 'payments/')
+    ),
+    -- What was changed before the delete is gone with it, also where another device still has it.
+    private.times_of(new.payload) || jsonb_build_object(
       '*', greatest(private.time_of(private.times_of(new.payload), '*'), private.changed_at(earlier))
-    ))
+    )
   );
   return new;
 end
@@ -436,6 +490,32 @@ drop function if exists private.with_payments_of, private.with_status_of;
 create or replace trigger settle_record
   before update on public.vlm_records
   for each row execute function private.settle_record();
+
+-- Who is on the crew is for the owner and the office to say. Supervisors write to its members and pass on
+-- what their phones report; anything else of theirs is left out, since a refusal would hold up the rest
+-- of an upload for good.
+create or replace function private.keep_crew() returns trigger
+language plpgsql
+as $$
+declare
+  held jsonb;
+begin
+  if private.person() is null or new.user_id = any (private.businesses('office')) then
+    return new;
+  end if;
+  select payload into held from public.vlm_records
+  where user_id = new.user_id and type = new.type and record_id = new.record_id and not deleted;
+  if held is null or new.deleted then
+    return null;
+  end if;
+  new.payload := private.with_fields_of(new.payload, held, 'connectionId', 'joinedAt', 'removedAt');
+  return new;
+end
+$$;
+
+create or replace trigger keep_crew
+  before insert or update on public.vlm_records
+  for each row when (new.type = 'crew') execute function private.keep_crew();
 
 -- Devices read the rows whose time is greater than the greatest they have seen, so no row may ever
 -- appear with a smaller time than one that could already be read. Two things see to that:
@@ -648,8 +728,143 @@ create table if not exists public.vlm_accounting_links (
 alter table public.vlm_accounting_links enable row level security;
 
 
+-- What each kind of caller may do at all; the rules above say with which rows.
+
+revoke all on all tables in schema public from anon, authenticated;
+grant select on public.business_members to authenticated;
+grant select, insert, update on public.vlm_records, public.vlm_approvals to authenticated;
+grant insert on public.vlm_events to authenticated;
+grant insert on public.vlm_ai_reports to anon, authenticated;
+grant all on all tables in schema public to service_role;
+
+
+-- The nightly snapshots of each business. Only its owner's own login keeps, reads and erases them: a
+-- team member's may be the one that did the damage.
+
+create table if not exists public.vlm_backups (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references auth.users (id) on delete cascade,
+  taken_at timestamptz not null,
+  -- The day by the device's clock and time zone.
+  local_day date not null,
+  -- Kept as the text that it came as: nobody looks into it before it's restored.
+  blob json not null,
+  counts jsonb not null,
+  bytes bigint not null,
+  -- Much smaller than the last good one: it may show a business that somebody has just emptied.
+  suspect boolean not null
+);
+
+create index if not exists vlm_backups_newest on public.vlm_backups (user_id, taken_at);
+
+alter table public.vlm_backups enable row level security;
+
+drop policy if exists own_backups on public.vlm_backups;
+create policy own_backups on public.vlm_backups to authenticated
+  using (user_id = (select private.person()));
+
+grant select, insert, delete on public.vlm_backups to authenticated;
+grant all on public.vlm_backups to service_role;
+
+
+-- Work that reaches a business by e-mail: its own address, and the mail that came there.
+
+create table if not exists public.vlm_handles (
+  user_id uuid primary key references auth.users (id) on delete cascade,
+  -- What stands before the @ of the address.
+  handle text not null unique
+);
+
+alter table public.vlm_handles enable row level security;
+grant all on public.vlm_handles to service_role;
+
+-- The address of the caller's business. The first call chooses it, by the name that it's given: later
+-- ones answer the same, whatever the business is called by then.
+create or replace function public.claim_handle(p_desired text) returns text
+language plpgsql security definer set search_path = ''
+as $$
+declare
+  business constant uuid := coalesce(
+    (select owner_uid from public.business_members where member_uid = private.person() and status = 'live'),
+    private.person()
+  );
+  plain constant text := regexp_replace(normalize(lower(p_desired), NFD), '[\u0300-\u036f''’]', '', 'g');
+  -- Other places on the way of a mail allow no more than 64 letters, and people type it.
+  wished text := trim('-' from left(trim('-' from regexp_replace(plain, '[^a-z0-9]+', '-', 'g')), 40));
+  tried integer := 1;
+  found text;
+begin
+  if not business = any (private.businesses('office')) then
+    return null;
+  end if;
+  -- Addresses that every domain keeps for whoever runs it.
+  if wished in ('', 'abuse', 'admin', 'hostmaster', 'postmaster', 'security', 'webmaster') then
+    wished := trim('-' from 'business-' || wished);
+  end if;
+  loop
+    select handle into found from public.vlm_handles where user_id = business;
+    if found is not null then
+      return found;
+    end if;
+    insert into public.vlm_handles (user_id, handle)
+    values (business, wished || case when tried > 1 then '-' || tried else '' end)
+    on conflict do nothing;
+    tried := tried + 1;
+  end loop;
+end
+$$;
+
+revoke all on function public.claim_handle(text) from public;
+grant execute on function public.claim_handle(text) to authenticated;
+
+create table if not exists public.vlm_inbox (
+  id bigint generated always as identity primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  sender text not null,
+  subject text not null,
+  body text not null,
+  received_at timestamptz not null default now(),
+  -- Somebody has made something of it, or dismissed it.
+  processed boolean not null default false,
+  -- The first PDF that came with it.
+  attachment_mime text,
+  attachment_name text,
+  attachment_b64 text,
+  attachment_count integer not null default 0
+);
+
+create index if not exists vlm_inbox_waiting
+  on public.vlm_inbox (user_id, received_at, id) where not processed;
+
+alter table public.vlm_inbox enable row level security;
+
+drop policy if exists own_inbox on public.vlm_inbox;
+create policy own_inbox on public.vlm_inbox to authenticated
+  using (user_id = any ((select private.businesses('office', 'supervisor'))::uuid[]));
+
+grant select, update (processed) on public.vlm_inbox to authenticated;
+grant all on public.vlm_inbox to service_role;
+
+-- The other addresses that a business forwards its mail from. They say who forwarded a mail, never
+-- whose it is: anybody can list anybody's address.
+create table if not exists public.vlm_forwarding (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  email text not null,
+  primary key (user_id, email)
+);
+
+alter table public.vlm_forwarding enable row level security;
+
+drop policy if exists own_forwarding on public.vlm_forwarding;
+create policy own_forwarding on public.vlm_forwarding to authenticated
+  using (user_id = any ((select private.businesses('office'))::uuid[]));
+
+grant select, insert, update, delete on public.vlm_forwarding to authenticated;
+grant all on public.vlm_forwarding to service_role;
+
+
 -- A row never changes its business: somebody who works in two of them could carry one's records and
--- links into the other.
+-- links into the other. This stands last, so that it holds for all tables above.
 
 create or replace function private.keep_owner() returns trigger
 language plpgsql
@@ -675,13 +890,3 @@ begin
   end loop;
 end
 $$;
-
-
--- What each kind of caller may do at all; the rules above say with which rows.
-
-revoke all on all tables in schema public from anon, authenticated;
-grant select on public.business_members to authenticated;
-grant select, insert, update on public.vlm_records, public.vlm_approvals to authenticated;
-grant insert on public.vlm_events to authenticated;
-grant insert on public.vlm_ai_reports to anon, authenticated;
-grant all on all tables in schema public to service_role;

@@ -86,12 +86,17 @@ function defaultSettings(address: string): BackendSettings {
   const build = buildSettings(address);
   return {
     key: build.SB_KEY,
+    mailServer: env.KESTRAVON_MAIL_SERVER ?? null,
+    sendingEmail: build.SENDING_EMAIL,
+    inboxDomain: build.FWD_DOMAIN,
     reviewEmail: build.REVIEW_EMAIL,
     uploadPreset: build.IMAGE_UPLOAD_PRESET,
     page: null,
+    rail: null,
     accessTokenSeconds: 3600,
     confirmSignUps: false,
     aiService: outsideService(env.KESTRAVON_AI_URL, env.KESTRAVON_AI_KEY),
+    speechService: outsideService(env.KESTRAVON_SPEECH_URL, env.KESTRAVON_SPEECH_KEY),
     aiMonthlyTokens: Number(env.KESTRAVON_AI_MONTHLY_TOKENS ?? 2_000_000),
     routeService: outsideService(env.KESTRAVON_ROUTE_URL, env.KESTRAVON_ROUTE_KEY),
   };

@@ -25,6 +25,7 @@ class App extends EventEmitter {
   requestSingleInstanceLock = () => system.firstInstance;
   whenReady = async () => {};
   getPath = () => system.userData;
+  getVersion = () => '1.0.2';
   getLoginItemSettings = () => ({
     openAtLogin: system.loginItem,
     wasOpenedAtLogin: system.openedAtLogin,

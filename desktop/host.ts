@@ -8,6 +8,7 @@ import { messageOf } from './message-of';
 import { setQuitting } from './quitting';
 import { installNotifIpc } from './reminder-queue';
 import { installTray } from './tray';
+import { installUpdater } from './updater';
 
 const APP_ICON = join(__dirname, 'assets/appicon.png');
 
@@ -25,7 +26,8 @@ export function startHost(): void {
 
   ipcMain.on(CHANNELS.line, (_event, line: string) => console.log(`[DESKTOP] ${line}`));
   const reminders = installNotifIpc({ getWindow, makeWindow: createWindow });
-  const tray = installTray({ getWindow, createWindow });
+  const updater = installUpdater({ getWindow, onState: () => tray.rebuildMenu() });
+  const tray = installTray({ getWindow, createWindow, updater });
   ipcMain.handle(CHANNELS.getAutoStart, () => tray.getAutoStart());
   ipcMain.handle(CHANNELS.setAutoStart, (_event, on: boolean) => tray.setAutoStart(on));
 
@@ -60,6 +62,7 @@ export function startHost(): void {
     } else {
       console.log(`[MAIN] window shown  (firstRun=${firstRun} openedHidden=${openedHidden})`);
     }
+    updater.start();
   }
 
   function createWindow(): void {

@@ -12,6 +12,8 @@ import { prepareBrowser, preparePackages } from './prepare.mjs';
 
 const PAGE_ROWS = 1000;
 const SIGN_IN_MS = 500;
+/** What is drawn from long lists: functions of the bench page. */
+const LISTS = ['list', 'schedule', 'newQuote', 'expenses', 'expensesYear', 'income', 'incomeYear'];
 /** @type {Record<string, string>} */
 const TYPES = { '.css': 'text/css', '.js': 'text/javascript' };
 
@@ -67,33 +69,47 @@ async function measure() {
   const rounds = Array.from({ length: 25 }, (_, round) => round);
   const saves = [];
   const arrivals = [];
+  const stills = [];
   const filters = [];
+  // Storing is measured where no document is on show, standing still on the fullest tab.
+  await page.evaluate('bench.on("clients")');
   for (const round of rounds) {
     const [floor] = await run('putFloor', round);
-    saves.push([floor, ...(await run('save', round))]);
+    saves.push([floor, ...(await run('store', round))]);
     arrivals.push([floor, ...(await run('arrive', round))]);
+    // What arrived is looked through for old faults: usually that is over long before the next.
+    await page.waitForTimeout(500);
+  }
+  await page.evaluate('bench.on("week")');
+  for (const round of rounds) {
+    const floor = await run('listFloor', round);
+    const figures = [await run('save', round + 100), await run('arrive', round + 100)];
+    stills.push([floor, ...figures.map(([, still]) => still)]);
+    await page.waitForTimeout(500);
   }
   for (const round of rounds) {
     const floor = await run('listFloor', round);
     const figures = [];
-    for (const what of ['list', 'schedule', 'newQuote']) figures.push(await run(what, round));
+    for (const what of LISTS) figures.push(await run(what, round));
     filters.push([floor, ...figures]);
   }
   /** @param {number[][]} of @param {number} at @returns {number[][]} */
   const pick = (of, at) => of.map(([floor = 0, ...figures]) => [floor, figures[at] ?? 0]);
-  /** @param {number[][]} of @returns {number[][]} */
-  const still = (of) => of.map(([, , time = 0]) => [10, time]);
 
   const stored = 'putting it and its outbox entry into IndexedDB';
   const cards = 'sorting the documents and painting 60 bare cards';
   return [
     report('Saving one changed document', 3, stored, pick(saves, 0)),
-    report('The page stands still for it', 1, 'ten milliseconds', still(saves)),
+    report('The Schedule stands still for it', 2, cards, pick(stills, 0)),
     report('One changed elsewhere arrives', 3, stored, pick(arrivals, 0)),
-    report('The page stands still for it', 1, 'ten milliseconds', still(arrivals)),
+    report('The Schedule stands still for it', 2, cards, pick(stills, 1)),
     report('Filtering the list of documents', 4, cards, pick(filters, 0)),
     report('Switching to the Schedule', 6, cards, pick(filters, 1)),
     report('Opening a new quote', 4, cards, pick(filters, 2)),
+    report('Switching to the Expenses', 6, cards, pick(filters, 3)),
+    report('Another year of expenses', 6, cards, pick(filters, 4)),
+    report('Switching to the Income', 6, cards, pick(filters, 5)),
+    report('Another year of income', 6, cards, pick(filters, 6)),
     report('Start to painted Schedule', 2, 'reading the same bytes and parsing them', starts),
     report('First pull of everything', 2, 'fetching the same pages and parsing them', pulls),
     report('Memory after start', 1.2, 'the records as plain objects', memory, 'MB'),

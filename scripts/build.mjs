@@ -25,7 +25,7 @@ export async function buildAll() {
 /** Builds when there is no whole build, or when something has changed since. */
 export async function buildWhatChanged() {
   const built = await stat(`${dist}/complete`).catch(() => null);
-  const folders = ['src', 'backend', 'desktop', 'scripts'];
+  const folders = ['src', 'backend', 'rail', 'phone', 'desktop', 'scripts'];
   const files = await Promise.all(
     folders.map(async (folder) =>
       (await readdir(`${root}/${folder}`, { recursive: true })).map((name) => `${folder}/${name}`),
@@ -62,8 +62,12 @@ async function buildPage() {
       splitting: true,
       chunkNames: 'parts/[name]-[hash]',
     }),
-    // Runs before the page has been read, which modules don't.
-    build({ ...common, entryPoints: { head: 'src/app/head.ts' }, format: 'iife' }),
+    // These run before the page has been read, which modules don't.
+    build({
+      ...common,
+      entryPoints: { head: 'src/app/head.ts', phone: 'phone/stand-in.ts' },
+      format: 'iife',
+    }),
   ]);
   await cp(`${root}/src/app/icons`, `${dist}/app/icons`, { recursive: true });
 }

@@ -10,9 +10,10 @@ export const BUILD_STAMP = '20260827-0643';
 /**
  * The settings of the build: the environment first, else what the local backend serves.
  * @param {string} backend base address of the backend
+ * @param {string | null} [rail] base address of the rail that runs beside it
  * @returns {BuildSettings}
  */
-export function buildSettings(backend) {
+export function buildSettings(backend, rail) {
   const env = process.env;
   return {
     SB_URL: env.KESTRAVON_BACKEND_URL ?? backend,
@@ -23,10 +24,16 @@ export function buildSettings(backend) {
     IMAGE_DELIVERY_HOST: env.KESTRAVON_IMAGE_DELIVERY_HOST ?? new URL(backend).host,
     IMAGE_UPLOAD_PRESET: env.KESTRAVON_IMAGE_UPLOAD_PRESET ?? 'kestravon',
     SENDING_EMAIL: env.KESTRAVON_SENDING_EMAIL ?? 'jobs@kestravon.example',
+    FWD_DOMAIN: env.KESTRAVON_FWD_DOMAIN ?? 'in.kestravon.example',
     REVIEW_EMAIL: env.KESTRAVON_REVIEW_EMAIL ?? 'review@kestravon.example',
     PAYMENT_DASHBOARD_URL: env.KESTRAVON_PAYMENT_DASHBOARD_URL ?? `${backend}/payment-dashboard`,
     PAYMENT_API_URL: env.KESTRAVON_PAYMENT_API_URL ?? backend,
-    RAIL_URL: env.KESTRAVON_RAIL_URL ?? `${backend}/rail`,
+    RAIL_URL: env.KESTRAVON_RAIL_URL ?? rail ?? `${backend}/rail`,
+    PM_SITE_URL: env.KESTRAVON_PM_SITE_URL ?? `${rail ?? backend}/`,
+    // The local rail has a page that plays the property manager.
+    RAIL_PM_LINKING_ENABLED: env.KESTRAVON_PM_LINKING === '1' || !!rail,
+    CREW_PURGE_UID: env.KESTRAVON_CREW_PURGE_UID ?? '',
+    DEVELOPER_UID: env.KESTRAVON_DEVELOPER_UID ?? '',
     GEOCODER_URL: env.KESTRAVON_GEOCODER_URL ?? `${backend}/geocoder`,
     TTP_IS_TEST: env.KESTRAVON_TTP_TEST === '1',
     TTP_SIMULATED: env.KESTRAVON_TTP_SIMULATED === '1',
@@ -74,10 +81,12 @@ function attribute(text) {
 
 /**
  * @param {string} backend base address of the backend
+ * @param {string | null} [rail] base address of the rail that runs beside it
+ * @param {boolean} [isPhone] the page runs as a phone build, with stand-ins for what phones offer
  * @returns {Promise<string>} the entry document
  */
-export async function pageDocument(backend) {
-  const settings = buildSettings(backend);
+export async function pageDocument(backend, rail, isPhone = false) {
+  const settings = buildSettings(backend, rail);
   const template = await readFile(
     fileURLToPath(new URL('../src/app/index.html', import.meta.url)),
     'utf8',
@@ -85,5 +94,6 @@ export async function pageDocument(backend) {
   return template
     .replace('{{policy}}', () => attribute(contentPolicy(settings)))
     .replace('{{settings}}', () => attribute(JSON.stringify(settings)))
-    .replace('{{build}}', () => BUILD_STAMP);
+    .replace('{{build}}', () => BUILD_STAMP)
+    .replace('<!--phone-->', isPhone ? '<script src="phone.js"></script>' : '');
 }

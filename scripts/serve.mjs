@@ -1,8 +1,9 @@
 // @ts-check
 /**
- * Runs the backend with the app's page on this machine, until it's stopped.
+ * Runs the backend with the app's page, and the rail on the port after it, until it's stopped.
  * `npm run serve -- --port 4310 --data FOLDER`
  */
+import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { parseArgs } from 'node:util';
 import { preparePackages } from './prepare.mjs';
@@ -21,7 +22,9 @@ const { buildWhatChanged, dist } = await import('./build.mjs');
 await buildWhatChanged();
 
 /** @type {typeof import('../backend/main.ts')} */
-const { startBackend } = await import(pathToFileURL(`${dist}/backend/main.mjs`).href);
+const { startBackend, startPhonePage, startRail } = await import(
+  pathToFileURL(`${dist}/backend/main.mjs`).href
+);
 
 try {
   const backend = await startBackend({
@@ -29,9 +32,16 @@ try {
     data: values.data,
     page: `${dist}/app`,
   });
+  const port = backend.port + 1;
+  const rail = await startRail(backend, { port, data: join(values.data, 'rail') });
+  const phone = await startPhonePage(rail, { port: port + 1, page: `${dist}/app` });
   console.log(`Kestravon runs at ${backend.address}`);
+  console.log(`A property manager to try it with: ${rail.address}`);
+  console.log(`A crew phone to try it with: ${phone.address}`);
   for (const signal of ['SIGINT', 'SIGTERM']) {
     process.once(signal, async () => {
+      phone.close();
+      await rail.close();
       await backend.close();
       process.exit(0);
     });

@@ -33,33 +33,50 @@ const { buildWhatChanged, dist } = await import('./build.mjs');
 const { pageDocument } = await import('./page.mjs');
 const [electron] = await Promise.all([hasDisplay ? findElectron() : undefined, buildWhatChanged()]);
 const browser = hasDisplay && !electron ? prepareBrowser() : undefined;
-const backend = await startBackend();
+const { backend, rail, phone } = await startServices();
 console.log(`Mail that the app sends is kept at ${backend.address}/mail`);
+console.log(`A property manager to try it with: ${rail.address}`);
+console.log(`A crew phone to try it with: ${phone.address}`);
 
 if (hasDisplay) {
-  await writeFile(`${dist}/app/index.html`, await pageDocument(backend.address));
+  await writeFile(`${dist}/app/index.html`, await pageDocument(backend.address, rail.address));
   await showWindow();
+  phone.close();
+  await rail.close();
   await backend.close();
   process.exit();
 } else {
   console.log(`There is no display for a window: open ${backend.address} in a browser.`);
   answerSecondStart = () => `Kestravon is already running at ${backend.address}`;
   onStop(async () => {
+    phone.close();
+    await rail.close();
     await backend.close();
     process.exit();
   });
 }
 
-async function startBackend() {
+async function startServices() {
   /** @type {typeof import('../backend/main.ts')} */
-  const { startBackend: start } = await import(pathToFileURL(`${dist}/backend/main.mjs`).href);
-  const options = { data: join(data, 'backend'), page: hasDisplay ? null : `${dist}/app` };
+  const services = await import(pathToFileURL(`${dist}/backend/main.mjs`).href);
+  const folder = join(data, 'backend');
+  const options = { data: folder, page: hasDisplay ? null : `${dist}/app` };
+  const startBackend = async () => {
+    try {
+      return await services.startBackend({ ...options, port: PORT });
+    } catch (failure) {
+      const { code } = /** @type {NodeJS.ErrnoException} */ (failure);
+      if (code === 'EADDRINUSE') return services.startBackend({ ...options, port: 0 });
+      throw failure;
+    }
+  };
   try {
-    return await start({ ...options, port: PORT });
+    const backend = await startBackend();
+    const rail = await services.startRail(backend, { port: PORT + 1, data: join(folder, 'rail') });
+    const phone = await services.startPhonePage(rail, { port: PORT + 2, page: `${dist}/app` });
+    return { backend, rail, phone };
   } catch (failure) {
-    const { code, message } = /** @type {NodeJS.ErrnoException} */ (failure);
-    if (code === 'EADDRINUSE') return start({ ...options, port: 0 });
-    console.error(message);
+    console.error(/** @type {Error} */ (failure).message);
     process.exit(1);
   }
 }

@@ -146,3 +146,23 @@ test('two devices change one group, and a pull leaves a half-typed form alone', 
   await openSection(ute.page, 'Business');
   expect(await ute.page.inputValue('#s-home')).toBe('');
 });
+
+test('a home address that isn’t found doesn’t leave the business at its old house', async () => {
+  const email = 'cy@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  const moveTo = async (address: string) => {
+    await openSection(page, 'Business');
+    await page.fill('#s-name', 'Cy');
+    await page.fill('#s-home', address);
+    await press(page, '#m-set-business', '✓ Save Settings');
+  };
+  await moveTo('12 High St, Bardon QLD 4065');
+  await expectMessage(page, 'Home located ✓');
+  await expect
+    .poll(() => uploaded(email, 'ops'))
+    .toMatchObject({ homeCoords: { lat: expect.any(Number) } });
+  await moveTo('Nowhere that anybody knows');
+  await expectMessage(page, 'Couldn’t place your home address on the map — [S-HOME]');
+  await expect.poll(() => uploaded(email, 'ops')).toMatchObject({ homeCoords: null });
+});

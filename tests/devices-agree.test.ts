@@ -121,6 +121,7 @@ class Work {
   }
 
   set(field: string, value: unknown = this.news): void {
+    if (this.record[field] === value) return;
     this.page.change(this.name, this.id, { [field]: value });
     this.note(field, value);
   }
@@ -154,15 +155,10 @@ class Work {
   }
 
   delete(): void {
-    const queued = () =>
-      this.page._outbox(this.page.dataOwner()!).find(({ recordId }) => recordId === this.id);
-    // Payments that the backend has never heard of go with their invoice.
-    if (queued()) {
-      for (const { id } of this.entries('payments')) stands.forget(this.id, `payments/${id}`);
-      openedAgain.add(this.id);
-    }
     this.page.remove(this.name, this.id);
-    stands.deleted(this.id, queued()!.ts);
+    const queued = this.page._outbox(this.page.dataOwner()!);
+    stands.deleted(this.id, queued.find(({ recordId }) => recordId === this.id)!.ts);
+    openedAgain.add(this.id);
   }
 
   pay(): void {
@@ -189,7 +185,7 @@ class Work {
     backups.set(this.id, this.record);
     if (!backup) return;
     this.page.restore('docs', backup as never);
-    stands.broughtBack(this.page.find(this.name, this.id)!);
+    stands.restored(this.page.find(this.name, this.id)!);
     openedAgain.add(this.id);
   }
 }

@@ -10,6 +10,7 @@ import {
   saveElsewhere,
   signUp,
   startApp,
+  stored,
   storeRecords,
 } from './running-app';
 
@@ -58,44 +59,100 @@ async function logged(email: string): Promise<Trip[]> {
      where email = $1 and type = 'km' and not deleted`,
     [email],
   );
-  return rows.map(({ payload }) => payload).sort((a, b) => (a.odoStart ?? 0) - (b.odoStart ?? 0));
+  const odometer = ({ odoStart, odoEnd }: Trip) => (odoStart ?? 0) + (odoEnd ?? 0);
+  return rows.map(({ payload }) => payload).sort((a, b) => odometer(a) - odometer(b));
 }
 
-/** Runs the page as in the phone's app, which alone asks for the odometer. */
+/** Runs the page as in the phone's app, which alone asks for the odometer, early in the morning. */
 async function asPhoneApp(context: BrowserContext, page: Page): Promise<void> {
   await page.setViewportSize({ width: 390, height: 844 });
   await context.addInitScript(() => {
     globalThis.phoneBridge = {
       isNativePlatform: () => true,
       getPlatform: () => 'android',
-      Plugins: {},
+      Plugins: {
+        LocalNotifications: {
+          createChannel: async () => {},
+          checkPermissions: async () => ({ display: 'granted' }),
+          requestPermissions: async () => ({ display: 'granted' }),
+          getPending: async () => [],
+          cancel: async () => {},
+          schedule: async () => {},
+          addListener: (_event, listener) => {
+            addEventListener('reminder', ({ detail }: CustomEventInit) =>
+              listener({ notification: { id: 1, extra: detail } }),
+            );
+            return { remove: () => {} };
+          },
+        },
+      },
     };
   });
+  await page.clock.install({ time: new Date(`${today}T06:00:00`) });
   await page.reload();
 }
 
-test('a worked day leaves a whole logbook that nobody wrote', async () => {
+async function swipe(page: Page, jobId: string): Promise<void> {
+  const row = page.locator(`[data-id="${jobId}"] .tl-name`);
+  // Clear of the message bar and the navigation.
+  await row.evaluate((name) => name.scrollIntoView({ block: 'center' }));
+  const { x, y } = (await row.boundingBox())!;
+  const finger = await page.context().newCDPSession(page);
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', right = 0) =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: type === 'touchEnd' ? [] : [{ x: x + 10 + right, y: y + 10 }],
+    });
+  await send('touchStart');
+  for (const right of [30, 90, 150]) await send('touchMove', right);
+  await send('touchEnd');
+}
+
+test('a day as it is worked: booked, timed, swiped done, and its logbook writes itself', async () => {
   const email = 'ann@example.com';
   const { context, page } = await app.openDevice();
   await signUp(page, email);
-  await storeRecords(app, email, 'settings', [HOME]);
+  await storeRecords(app, email, 'settings', [{ ...HOME, timerEnabled: true }]);
   await storeRecords(app, email, 'docs', [VISIT]);
-  await storeRecords(app, email, 'jobs', [TAP, DECK]);
+  await storeRecords(app, email, 'jobs', [TAP, DECK, { ...DECK, id: 'rail', time: '14:00' }]);
+  await storeRecords(app, email, 'todos', [{ id: 'td_1', text: 'Screws', date: today, ts: 1 }]);
   await asPhoneApp(context, page);
   await page.fill('#odo-reading', '45230');
   await press(page, '#odo-prompt', 'Save Odometer Reading');
   await expectMessage(page, 'Odometer recorded: 45,230 ✓');
 
+  await page.click('#tb-todos');
+  await page.click('#m-todos .todo-tick');
+  await press(page, '#m-todos', 'Back');
+  await page.click('#quick-add-btn');
+  await page.click('#qa-newjob');
+  await page.fill('#j-cname', 'Dan');
+  await page.fill('#j-addr', '5 Lake St, Toowong QLD 4066');
+  await page.click('#j-when-btn');
+  await page.click('.slot-best:has-text("least driving") button:has-text("Today · 11:00am")');
+  await page.fill('#j-type', 'Gutter');
+  await press(page, '#m-job', 'Save Job');
+  const gutter = '.tlr:has-text("Dan")';
+
+  await page.click('[data-id="tap"] .tl-name');
+  await press(page, '#m-jobd', '▶ Start timer');
+  await press(page, '#m-jobd', 'Back');
   await page.click('[data-id="tap"] .tl-km');
   await expectMessage(page, 'km logged (Home → 2 Bay St)');
+  await swipe(page, 'tap');
+  await expectMessage(page, 'Job done ✓ (KM already logged)');
+  await press(page, '#m-autoinv', 'Skip');
   await page.click('.tl-name:has-text("Sam")');
   await press(page, '#m-visitd', '+ Log KM');
   await page.waitForSelector('#m-visitd button:has-text("KM logged ✓")');
   await press(page, '#m-visitd', 'Back');
-  await page.click('[data-id="tap"] [title="Done"]');
-  await expectMessage(page, 'Job done ✓ (KM already logged)');
-  await page.click('[data-id="deck"] [title="Done"]');
+  await swipe(page, (await page.getAttribute(gutter, 'data-id'))!);
+  await expectMessage(page, 'km logged');
+  await swipe(page, 'deck');
+  await press(page, '#m-autoinv', 'Skip');
+  await swipe(page, 'rail');
   await expectMessage(page, 'Day finished ✓');
+  await press(page, '#m-autoinv', 'Skip');
 
   const ways = async () => (await logged(email)).map(({ from, to }) => `${from} → ${to}`);
   await expect
@@ -103,15 +160,23 @@ test('a worked day leaves a whole logbook that nobody wrote', async () => {
     .toEqual([
       'Home → 2 Bay St',
       '2 Bay St → 4 Hill St',
-      '4 Hill St → 9 Dock Rd',
+      '4 Hill St → 5 Lake St',
+      '5 Lake St → 9 Dock Rd',
+      '9 Dock Rd → 9 Dock Rd',
       '9 Dock Rd → Home',
     ]);
   const trips = await logged(email);
   expect(trips[0]?.odoStart).toBe(45_230);
   for (const [at, trip] of trips.entries()) {
-    expect(trip.km).toBeGreaterThan(0);
+    expect(trip.km).toBeGreaterThanOrEqual(at === 4 ? 0 : 0.1);
     if (at) expect(trip.odoStart).toBe(trips[at - 1]?.odoEnd);
   }
+  expect(await stored(app, 'times', email)).toMatchObject([{ end: expect.any(String) }]);
+
+  const reminder = { detail: { kind: 'dailysummary' } };
+  await page.evaluate((tap) => dispatchEvent(new CustomEvent('reminder', tap)), reminder);
+  const km = Math.round(trips.reduce((sum, { totalKm = 0 }) => sum + totalKm, 0));
+  await page.waitForSelector(`#wrapup:has-text("4 jobs completed"):has-text("${km}km")`);
 });
 
 test('two devices that log the same drive make one trip', async () => {
@@ -171,6 +236,19 @@ test('a trip is booked on the Schedule, logged when it is done, and corrected by
   await page.check('#k-recur');
   await press(page, '#m-km', 'Save Trip');
   await expectMessage(page, 'Trip added to your schedule — repeating');
+
+  // The office says what for while the driver moves it.
+  await page.click('.tlr.trip .tl-name');
+  await expect.poll(() => logged(email)).toHaveLength(1);
+  const [booked] = await logged(email);
+  const changed = { ...booked!, purpose: 'Decking', _u: Date.now() };
+  await saveElsewhere(app, page, email, 'km', [changed]);
+  await page.click('#k-when-toggle');
+  await page.fill('#k-time', '06:30');
+  await press(page, '#m-km', 'Save Trip');
+  await expect
+    .poll(() => logged(email))
+    .toMatchObject([{ time: '06:30', purpose: 'Decking', seriesId: booked!.seriesId }]);
 
   await page.click('.tlr.trip [title="Done"]');
   await expectMessage(page, 'km logged (Home → Harbour Timber)');

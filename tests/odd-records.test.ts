@@ -48,13 +48,14 @@ test('a record with an odd field takes no other off the lists', async () => {
   }
   await page.reload();
   await page.waitForSelector('#tl-list [data-id="right"]');
-  const shown = async (tab: string, list: string) => {
-    await page.click(`.nb[data-s="${tab}"]`);
+  const shown = async (list: string) => {
     await page.locator(`${list} .card`).last().scrollIntoViewIfNeeded();
     return page.locator(`${list} .card`).count();
   };
-  await expect.poll(() => shown('jobs', '#jobs-list')).toBe(lists.jobs.length);
-  await expect.poll(() => shown('clients', '#client-list')).toBe(lists.cust.length);
+  await page.click('.nb[data-s="jobs"]');
+  await expect.poll(() => shown('#jobs-list')).toBe(lists.jobs.length);
+  await page.click('.nb[data-s="clients"]');
+  await expect.poll(() => shown('#client-list')).toBe(lists.cust.length);
   await press(page, '#s-clients', 'Subbies');
   await expect.poll(() => page.locator('#subbie-list .card').count()).toBe(lists.subbies.length);
 });

@@ -1,6 +1,7 @@
 import {
   type Browser,
   type BrowserContext,
+  type BrowserContextOptions,
   chromium,
   type Page,
   type Request,
@@ -8,14 +9,19 @@ import {
 import { expect } from 'vitest';
 import type { StoredRecord } from '#core/types';
 import { type BackendOptions, type RunningBackend, startBackend } from '../backend/server';
+import { startPhonePage } from '../phone/phone-page';
+import { type RunningRail, startRail } from '../rail/rail-server';
 import { dist } from '../scripts/build.mjs';
 import { findBrowser } from '../scripts/prepare.mjs';
 
 /** The built page on a local backend of its own: what journeys walk through. */
 export interface RunningApp {
   backend: RunningBackend;
+  rail: RunningRail;
   /** A new device on the app's page. An error fails the run, also one that the page got over. */
   openDevice(): Promise<Device>;
+  /** A new phone, as somebody has it who joins a crew. */
+  openPhone(): Promise<Device>;
   close(): Promise<void>;
 }
 
@@ -29,23 +35,39 @@ const HIDDEN_FAILURE = /\[GUARDED]|Content Security Policy|TrustedHTML/;
 
 export const PASSWORD = 'correct horse';
 
-export async function startApp(options: BackendOptions = {}): Promise<RunningApp> {
+export async function startApp(
+  options: BackendOptions = {},
+  browserFlags: string[] = [],
+): Promise<RunningApp> {
   const backend = await startBackend({ page: `${dist}/app`, ...options });
-  const browser: Browser = await chromium.launch({ executablePath: findBrowser() });
+  const [rail, browser]: [RunningRail, Browser] = await Promise.all([
+    startRail(backend),
+    chromium.launch({ executablePath: findBrowser(), args: browserFlags }),
+  ]);
+  const phone = await startPhonePage(rail, { page: `${dist}/app` });
+  const open = async (address: string, options: BrowserContextOptions): Promise<Device> => {
+    const context = await browser.newContext(options);
+    const page = await context.newPage();
+    page.on('pageerror', (failure) => expect.fail(failure.message));
+    page.on('console', (line) => {
+      if (HIDDEN_FAILURE.test(line.text())) expect.fail(line.text());
+    });
+    await page.goto(address);
+    return { context, page };
+  };
   return {
     backend,
-    async openDevice() {
-      const context = await browser.newContext({ viewport: { width: 1280, height: 800 } });
-      const page = await context.newPage();
-      page.on('pageerror', (failure) => expect.fail(failure.message));
-      page.on('console', (line) => {
-        if (HIDDEN_FAILURE.test(line.text())) expect.fail(line.text());
-      });
-      await page.goto(backend.address);
-      return { context, page };
-    },
+    rail,
+    openDevice: () => open(backend.address, { viewport: { width: 1280, height: 800 } }),
+    openPhone: () =>
+      open(phone.address, {
+        viewport: { width: 390, height: 844 },
+        permissions: ['notifications'],
+      }),
     async close() {
       await browser.close();
+      phone.close();
+      await rail.close();
       await backend.close();
     },
   };

@@ -61,6 +61,11 @@ test('somebody with an account finds the way in', async () => {
   await expectMessage(page, 'That email is already registered. Log in below.');
 
   await page.click('#auth-forgot-link');
+  // A wifi's log-in page says that all went well, too.
+  await page.route('**/auth/v1/recover**', (route) => route.fulfill({ body: '<p>Hotel</p>' }));
+  await page.click('#auth-btn');
+  await expectMessage(page, 'Connection error. Try again.');
+  await page.unroute('**/auth/v1/recover**');
   await page.click('#auth-btn');
   await expectMessage(page, 'Reset email sent! Check your inbox and open the link.');
   await page.click('#auth-toggle');

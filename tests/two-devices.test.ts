@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { addDays, todayStr } from '#core/days';
+import type { Job } from '#core/types';
 import {
   addCustomer,
   type Device,
@@ -9,6 +11,7 @@ import {
   type RunningApp,
   signUp,
   startApp,
+  stored,
   storeRecords,
 } from './running-app';
 
@@ -79,6 +82,32 @@ test('of two changes the later one holds, whichever goes up first', async () => 
   const settled = ['Ann from the office', 'Bob from the office', 'Di from the ute', 'Ed'];
   await expectCustomers(ute.page, settled);
   await expectCustomers(office.page, settled);
+});
+
+test('a visit of a series that both finish has one next visit', async () => {
+  const email = 'cy@example.com';
+  const devices = await twoDevices(email);
+  const visit: Job = { id: 'mow', date: todayStr(), status: 'confirmed', customerName: 'Flo' };
+  await storeRecords(app, email, 'jobs', [{ ...visit, seriesId: 's_1', seriesFreq: '7' }]);
+  for (const { page } of devices) {
+    await fetchNews(page);
+    await page.click('.nb[data-s="week"]');
+  }
+  for (const { context } of devices) await context.setOffline(true);
+  const next = `.tlr[data-day="${addDays(todayStr(), 7)}"]`;
+  for (const { page } of devices) {
+    await page.click('[data-id="mow"] [title="Done"]');
+    await page.waitForSelector(next);
+  }
+  for (const { context } of devices) await context.setOffline(false);
+
+  await expect
+    .poll(async () => (await stored<Job>(app, 'jobs', email)).map(({ status }) => status))
+    .toEqual(['done', 'confirmed']);
+  for (const { page } of devices) {
+    await fetchNews(page);
+    expect(await page.locator(next).count()).toBe(1);
+  }
 });
 
 test('a business of thousands comes down whole, page by page', async () => {

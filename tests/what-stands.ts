@@ -16,9 +16,10 @@ type Fields = Readonly<Record<string, unknown>>;
 export class WhatStands {
   private readonly records = new Map<string, Map<string, Change>>();
   private readonly deletes = new Map<string, number>();
-  private readonly restored = new Map<string, StoredRecord>();
+  private readonly restores = new Map<string, number>();
 
-  changed({ id, _u: time = 0 }: StoredRecord, path: string, value: unknown): void {
+  changed({ id, _u = 0, _when = {} }: StoredRecord, path: string, value: unknown): void {
+    const time = _when[path] ?? _u;
     const changes = this.records.get(id) ?? new Map<string, Change>();
     this.records.set(id, changes);
     const last = changes.get(path);
@@ -26,18 +27,13 @@ export class WhatStands {
     else if (time > (last?.time ?? 0)) changes.set(path, { time, values: [value] });
   }
 
-  /** Whatever becomes of this thing is right. */
-  forget(id: string, path: string): void {
-    this.records.get(id)?.delete(path);
-  }
-
   deleted(id: string, time: number): void {
     this.deletes.set(id, Math.max(time, this.deletes.get(id) ?? 0));
   }
 
   /** Takes the place of whatever was changed before. */
-  broughtBack(record: StoredRecord): void {
-    if (record._u! >= (this.restored.get(record.id)?._u ?? 0)) this.restored.set(record.id, record);
+  restored({ id, _u: time = 0 }: StoredRecord): void {
+    this.restores.set(id, Math.max(time, this.restores.get(id) ?? 0));
   }
 
   /** What is wrong with the records that a device shows, one line each. */
@@ -45,7 +41,7 @@ export class WhatStands {
     const found = new Map(shown.map((record) => [record.id, record]));
     return [...this.records].flatMap(([id, changes]) => {
       const record = found.get(id);
-      const restoredAt = this.restored.get(id)?._u ?? 0;
+      const restoredAt = this.restores.get(id) ?? 0;
       const last = Math.max(restoredAt, ...[...changes.values()].map(({ time }) => time));
       const deletedAt = this.deletes.get(id) ?? 0;
       // Of a delete and a change from one moment the one stands that came last.
@@ -57,17 +53,19 @@ export class WhatStands {
   }
 
   private faultsOf(record: StoredRecord, changes: ReadonlyMap<string, Change>): string[] {
-    const restoredAt = this.restored.get(record.id)?._u ?? 0;
-    const replacedAt = Math.max(restoredAt, this.deletes.get(record.id) ?? 0);
+    const replacedAt = Math.max(
+      this.restores.get(record.id) ?? 0,
+      this.deletes.get(record.id) ?? 0,
+    );
     const faults: string[] = [];
     for (const [path, { time, values }] of changes) {
-      // Payments outlast a delete.
-      const isPayment = path.startsWith('payments/') && values.includes(true);
-      if (time <= (isPayment ? restoredAt : replacedAt)) continue;
+      if (time <= replacedAt) continue;
       const [list, key, field] = path.split('/') as [string, string?, string?];
       const entries = ((record as unknown as Fields)[list] ?? []) as readonly Fields[];
       const entry = key && entries.find(({ id }) => id === key);
-      if (field && !entry) continue;
+      // Who removes an entry takes along what was changed on it before.
+      const removed = changes.get(`${list}/${key}`);
+      if (field && (!entry || (removed?.values.includes(false) && removed.time >= time))) continue;
       const isChangedLater = [...changes].some(
         ([other, change]) => other.startsWith(`${path}/`) && change.time >= time,
       );

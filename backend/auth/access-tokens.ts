@@ -42,7 +42,11 @@ export async function callerOf(backend: Backend, request: Request): Promise<Clai
     throw new Refusal(401, { message: 'Invalid API key' });
   }
   const token = /^Bearer (.+)$/i.exec(request.headers.get('authorization') ?? '')?.[1] ?? key;
-  if (token === key) return { role: 'anon' };
+  return token === key ? { role: 'anon' } : readAccessToken(backend, token);
+}
+
+/** What an access token says. Refuses one that is forged or has expired. */
+export async function readAccessToken(backend: Backend, token: string): Promise<Claims> {
   try {
     const { payload } = await jwtVerify<Claims>(token, backend.signingKey, {
       algorithms: ['HS256'],

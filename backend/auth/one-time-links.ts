@@ -1,7 +1,7 @@
 import { markup } from '#core/markup';
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
-import { keepMail } from '../mail/mailbox';
+import { deliverMail } from '../mail/mail-delivery';
 import type { Person } from './people';
 import { newToken, tokenHash } from './secret-tokens';
 
@@ -40,14 +40,14 @@ export async function mailLink(
   const token = newToken();
   const { subject, text, button, path } = MAILS[purpose];
   const link = `${backend.address}${path}?token=${token}`;
-  await backend.database.transaction(async (query) => {
+  const isNew = await backend.database.transaction(async (query) => {
     const recent = await query(
       `select from auth.one_time_tokens
        where user_id = $1 and purpose = $2 and email = $3
          and created_at > now() - make_interval(mins => $4)`,
       [person.id, purpose, address, PAUSE_MINUTES],
     );
-    if (recent.length > 0) return;
+    if (recent.length > 0) return false;
     await query('delete from auth.one_time_tokens where user_id = $1 and purpose = $2', [
       person.id,
       purpose,
@@ -57,19 +57,28 @@ export async function mailLink(
        values ($1, $2, $3, $4)`,
       [tokenHash(token), person.id, purpose, address],
     );
-    await keepMail(query, {
-      from: 'Kestravon',
-      replyTo: '',
-      to: address,
-      cc: '',
-      subject,
-      html: markup`<p>${text}</p>
+    return true;
+  });
+  if (!isNew) return;
+  const delivery = deliverMail(backend, {
+    from: 'Kestravon',
+    replyTo: '',
+    to: address,
+    cc: '',
+    subject,
+    html: markup`<p>${text}</p>
         <p><a href="${link}">${button}</a></p>
         <p>The link works once, within ${VALID_HOURS} hours. Not you? Then do nothing.</p>`.text,
-      outbound: false,
-      attachments: [],
-    });
-  });
+    outbound: false,
+    attachments: [],
+  }).catch(() =>
+    // The next request must not wait for a mail that never went out.
+    backend.database.query('delete from auth.one_time_tokens where token_hash = $1', [
+      tokenHash(token),
+    ]),
+  );
+  // Who waited for a mail server could tell by the time whether an address has an account.
+  if (!backend.settings.mailServer) await delivery;
 }
 
 /** Spends the token of a mailed link; undefined when it has expired or was used before. */

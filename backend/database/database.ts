@@ -31,12 +31,20 @@ export interface Database {
   close(): Promise<void>;
 }
 
+/** What makes a new database, and brings an older one up to date at every start. */
+export interface Tables {
+  name: string;
+  sql: string;
+}
+
+const BUSINESS: Tables = { name: 'database', sql: localTables + tables };
+
 /** Opens the database of a data folder, or one that lives in memory only. */
-export async function openDatabase(folder: string | null): Promise<Database> {
+export async function openDatabase(folder: string | null, made = BUSINESS): Promise<Database> {
   const release = folder === null ? null : await claimFolder(folder);
   try {
-    const postgres = folder === null ? await openInMemory() : await openFolder(folder);
-    await prepare(postgres);
+    const postgres = folder === null ? await openInMemory(made) : await openFolder(folder, made);
+    await prepare(postgres, made);
     return database(postgres, async () => {
       await postgres.close();
       await release?.();
@@ -47,18 +55,18 @@ export async function openDatabase(folder: string | null): Promise<Database> {
   }
 }
 
-async function openInMemory(): Promise<PGlite> {
-  return PGlite.create({ loadDataDir: await freshDatabase(localTables + tables, prepare) });
+async function openInMemory(made: Tables): Promise<PGlite> {
+  return PGlite.create({ loadDataDir: await freshDatabase(made, prepare) });
 }
 
-async function openFolder(folder: string): Promise<PGlite> {
+async function openFolder(folder: string, made: Tables): Promise<PGlite> {
   const place = join(folder, 'database');
   if (!existsSync(place)) {
     // Made aside and moved into place whole: a half-written database would never open again.
     const unfinished = join(folder, 'database.new');
     await rm(unfinished, { recursive: true, force: true });
     const fresh = await PGlite.create(unfinished, {
-      loadDataDir: await freshDatabase(localTables + tables, prepare),
+      loadDataDir: await freshDatabase(made, prepare),
     });
     await fresh.close();
     await rename(unfinished, place);
@@ -66,9 +74,8 @@ async function openFolder(folder: string): Promise<PGlite> {
   return PGlite.create(place);
 }
 
-async function prepare(postgres: PGlite): Promise<void> {
-  await postgres.exec(localTables);
-  await postgres.exec(tables);
+async function prepare(postgres: PGlite, { sql }: Tables): Promise<void> {
+  await postgres.exec(sql);
   // Nothing here gathers the planner's figures. Without them it would sort all of a business's
   // records for each page of a pull instead of walking the index that holds them in order.
   await postgres.exec('set enable_bitmapscan = off');

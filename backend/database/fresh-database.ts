@@ -3,29 +3,30 @@ import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promise
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { PGlite } from '@electric-sql/pglite';
+import type { Tables } from './database';
 
 /**
  * A new database with its tables, as the archive that PGlite starts from. Making one takes seconds,
  * so it is kept beside the installed packages and made again when the tables or PGlite change.
  */
 export async function freshDatabase(
-  tables: string,
-  prepare: (postgres: PGlite) => Promise<void>,
+  tables: Tables,
+  prepare: (postgres: PGlite, tables: Tables) => Promise<void>,
 ): Promise<Blob> {
   const packages = createRequire(import.meta.url).resolve('@electric-sql/pglite');
   const pglite = dirname(dirname(packages));
   const version = createHash('sha256')
     .update(await readFile(join(pglite, 'package.json')))
-    .update(tables)
+    .update(tables.sql)
     .digest('hex');
   const cache = join(pglite, '../../.cache/kestravon');
-  const file = join(cache, `database-${version.slice(0, 16)}.tar`);
+  const file = join(cache, `${tables.name}-${version.slice(0, 16)}.tar`);
   try {
     return new Blob([await readFile(file)]);
   } catch {
-    const archive = await makeDatabase(prepare);
+    const archive = await makeDatabase((postgres) => prepare(postgres, tables));
     // Without the cache every start is slow but works: packages may lie where nobody can write.
-    await keep(archive, cache, file).catch(() => {});
+    await keep(archive, cache, file, tables).catch(() => {});
     return archive;
   }
 }
@@ -39,7 +40,12 @@ async function makeDatabase(prepare: (postgres: PGlite) => Promise<void>): Promi
   return archive;
 }
 
-async function keep(archive: Blob, cache: string, file: string): Promise<void> {
+async function keep(
+  archive: Blob,
+  cache: string,
+  file: string,
+  { name: kind }: Tables,
+): Promise<void> {
   await mkdir(cache, { recursive: true });
   const older = await readdir(cache);
   const unfinished = join(cache, `${randomUUID()}.part`);
@@ -47,7 +53,10 @@ async function keep(archive: Blob, cache: string, file: string): Promise<void> {
   await rename(unfinished, file);
   await Promise.all(
     older
-      .filter((name) => name.endsWith('.tar') && join(cache, name) !== file)
+      .filter(
+        (name) =>
+          name.startsWith(`${kind}-`) && name.endsWith('.tar') && join(cache, name) !== file,
+      )
       .map((name) => rm(join(cache, name), { force: true })),
   );
 }

@@ -92,6 +92,11 @@ test('a customer reads a quote and approves it; opening the page approves nothin
   expect(changed).not.toContain('Quote approved');
   const again = await submit('/approve', { token: 'token-1', total: '300.00' });
   expect(again.text).toContain('Quote approved');
+
+  // Half a cent is rounded as on the owner's devices, or they'd hear of another price.
+  const items = [{ desc: 'Gutter', qty: '1', price: '16217.25' }];
+  await upload('docs', { ...quote, items });
+  expect((await open('/approve?token=token-1')).text).toContain('value="17838.98"');
 });
 
 test('an approval shows the business’s day, and an invoiced quote takes none', async () => {

@@ -1,21 +1,21 @@
 import { personOf } from '../auth/access-tokens';
 import type { Backend } from '../backend';
 import { askAi } from '../outside/ai-service';
-import { readSampleReceipt } from '../outside/sample-receipts';
+import { readSample } from '../outside/sample-receipts';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './server-functions';
 
 /** Allowances run by the month of the people who use them. */
 const THIS_MONTH = `date_trunc('month', now() at time zone 'Australia/Sydney')::date`;
 
-/** About what reading a receipt takes. */
+/** About what reading a paper takes. */
 const SAMPLE_TOKENS = 2000;
 
 /** Passes a request on to the AI model, within the person's allowance for the month. */
 export async function aiProxy({ backend, caller, body }: FunctionCall): Promise<Response> {
   const person = personOf(caller);
   const { aiService, aiMonthlyTokens } = backend.settings;
-  const sample = aiService ? undefined : readSampleReceipt(body);
+  const sample = aiService ? undefined : readSample(body);
   if (!aiService && !sample) {
     throw new Refusal(503, { error: 'No AI service is set up on this server.' });
   }

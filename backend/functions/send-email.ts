@@ -1,4 +1,4 @@
-import { keepMail } from '../mail/mailbox';
+import { deliverMail } from '../mail/mail-delivery';
 import { Refusal } from '../refusal';
 import { personOf } from '../auth/access-tokens';
 import type { FunctionCall } from './server-functions';
@@ -16,7 +16,7 @@ export async function sendEmail({ backend, caller, body }: FunctionCall): Promis
   if (pdf && !Buffer.from(pdf, 'base64').toString('latin1').startsWith('%PDF-')) {
     throw new Refusal(400, { error: 'The attachment is no PDF file.' });
   }
-  await keepMail(backend.database.query, {
+  await deliverMail(backend, {
     from: text('fromName'),
     replyTo: text('fromEmail'),
     to,

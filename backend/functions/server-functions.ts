@@ -3,11 +3,14 @@ import type { Backend } from '../backend';
 import type { Claims } from '../database/database';
 import { Refusal } from '../refusal';
 import { aiProxy } from './ai-proxy';
+import { deleteAccount } from './delete-account';
 import { googleRoute } from './google-route';
+import { members } from './members';
 import { sendEmail } from './send-email';
 import { stripeConnect } from './stripe-connect';
 import { terminalPayment } from './terminal-payment';
 import { terminalToken } from './terminal-token';
+import { voiceStt } from './voice-stt';
 import { xeroOauth } from './xero-oauth';
 
 export interface FunctionCall {
@@ -24,11 +27,14 @@ export type ServerFunction = (call: FunctionCall) => Promise<Response>;
 /** The server functions by the name that the app calls them by: one file each. */
 const FUNCTIONS: Record<string, ServerFunction> = {
   'ai-proxy': aiProxy,
+  'delete-account': deleteAccount,
   'google-route': googleRoute,
+  members,
   'send-email': sendEmail,
   'stripe-connect': stripeConnect,
   'terminal-payment': terminalPayment,
   'terminal-token': terminalToken,
+  'voice-stt': voiceStt,
   'xero-oauth': xeroOauth,
 };
 

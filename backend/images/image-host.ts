@@ -1,5 +1,6 @@
 import { newToken } from '../auth/secret-tokens';
 import type { Backend } from '../backend';
+import type { Query } from '../database/database';
 import { Refusal } from '../refusal';
 
 const LARGEST_FILE = 25 * 1024 * 1024;
@@ -99,6 +100,13 @@ export async function imageBytes(backend: Backend, id: string): Promise<Uint8Arr
     [id],
   );
   return image!.bytes;
+}
+
+/** An image's id inside a longer text, as a pattern of the database. */
+export const NAMED_IMAGE = `((?:${Object.keys(FOLDERS).join('|')})/[\\w-]+)`;
+
+export async function eraseImages(query: Query, ids: string[]): Promise<void> {
+  await query('delete from outside.images where id = any ($1)', [ids]);
 }
 
 function refusal(message: string): Refusal {

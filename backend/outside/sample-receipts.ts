@@ -1,5 +1,8 @@
 import { todayStr } from '#core/days';
 import { isObject } from '#core/text';
+import { tidySample } from './sample-messages';
+import { readUtterance } from './sample-utterances';
+import { SAMPLE_WORK_ORDERS } from './sample-work-orders';
 
 /**
  * Receipts that are read without an AI service. Each file carries its name, by which the answer is
@@ -7,6 +10,7 @@ import { isObject } from '#core/text';
  */
 
 const MARK = 'sample-receipt: ';
+const ORDER_MARK = 'sample-work-order: ';
 
 /** What a model would answer about each: mostly the receipt's details, at times no sense. */
 const ANSWERS: Record<string, () => string> = {
@@ -39,10 +43,18 @@ const ANSWERS: Record<string, () => string> = {
 
 export const SAMPLE_RECEIPTS = Object.keys(ANSWERS);
 
-/** The answer to a request that holds one of the samples; undefined for any other request. */
-export function readSampleReceipt(request: object): object | undefined {
-  const name = SAMPLE_RECEIPTS.find((name) => holdsFile(request, MARK + name));
-  return name === undefined ? undefined : { content: [{ type: 'text', text: ANSWERS[name]!() }] };
+/** The answer to a request that holds a sample, file or message; undefined for any other. */
+export function readSample(request: object): object | undefined {
+  const receipt = SAMPLE_RECEIPTS.find((name) => holdsFile(request, MARK + name));
+  const order = Object.keys(SAMPLE_WORK_ORDERS).find((name) =>
+    holdsFile(request, ORDER_MARK + name),
+  );
+  const text =
+    (receipt && ANSWERS[receipt]!()) ??
+    (order && SAMPLE_WORK_ORDERS[order]!.answer()) ??
+    tidySample(request) ??
+    readUtterance(request);
+  return text === undefined ? undefined : { content: [{ type: 'text', text }] };
 }
 
 function holdsFile(request: unknown, mark: string): boolean {
@@ -56,9 +68,17 @@ function holdsFile(request: unknown, mark: string): boolean {
 
 /** A sample as a file to choose in the app. */
 export async function sampleReceipt(name: string): Promise<ArrayBuffer> {
+  return paper(MARK + name, ['Sample receipt', name]);
+}
+
+export async function sampleWorkOrder(name: string): Promise<ArrayBuffer> {
+  return paper(ORDER_MARK + name, SAMPLE_WORK_ORDERS[name]!.lines());
+}
+
+async function paper(subject: string, lines: string[]): Promise<ArrayBuffer> {
   const { jsPDF } = await import('jspdf');
-  const paper = new jsPDF({ format: 'a6' });
-  paper.setProperties({ subject: MARK + name });
-  paper.text(['Sample receipt', name], 10, 20);
-  return paper.output('arraybuffer');
+  const pdf = new jsPDF({ format: 'a5' });
+  pdf.setProperties({ subject });
+  pdf.text(lines, 10, 20, { maxWidth: 130 });
+  return pdf.output('arraybuffer');
 }

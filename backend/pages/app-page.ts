@@ -8,7 +8,7 @@ import { sitePage } from './site-page';
 export async function appPage(backend: Backend, path: string): Promise<Response> {
   const folder = backend.settings.page;
   if (folder && (path === '/' || path === '/index.html')) {
-    return new Response(await pageDocument(backend.address), {
+    return new Response(await pageDocument(backend.address, backend.settings.rail), {
       headers: { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache' },
     });
   }

@@ -1,6 +1,7 @@
 import { fmtDate } from '#core/days';
 import { type Markup, markup } from '#core/markup';
 import { docTotal } from '#core/money';
+import { toCents } from '#core/numbers';
 import { fmtMoney } from '#core/text';
 import type { Doc } from '#core/types';
 import type { Backend } from '../backend';
@@ -100,6 +101,7 @@ function dayAt(time: Date, timeZone: string): string {
   return parts.toReversed().join('-');
 }
 
+/** Rounded as everywhere: the owner's devices compare it with their own. */
 function totalOf(doc: Partial<Doc>): string {
-  return docTotal(doc).toFixed(2);
+  return toCents(docTotal(doc)).toFixed(2);
 }

@@ -17,7 +17,13 @@ export async function mailList(backend: Backend): Promise<Response> {
   );
   return sitePage(
     'Mail',
-    markup`<p class="soft">This server keeps the mail it is given and sends none.</p>
+    markup`<p class="soft">
+        ${
+          backend.settings.mailServer
+            ? 'New mail goes out through the mail server, and no copy is kept here.'
+            : 'This server keeps the mail it is given and sends none.'
+        }
+      </p>
       ${
         items.length > 0
           ? markup`<ul class="mails">

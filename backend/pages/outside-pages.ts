@@ -4,7 +4,8 @@ import { readLink } from '../auth/signed-links';
 import type { Backend } from '../backend';
 import { allDrafts } from '../outside/accounting-service';
 import { cardPayments, submitCardDetails, tapTestCard } from '../outside/card-service';
-import { SAMPLE_RECEIPTS, sampleReceipt } from '../outside/sample-receipts';
+import { SAMPLE_RECEIPTS, sampleReceipt, sampleWorkOrder } from '../outside/sample-receipts';
+import { SAMPLE_WORK_ORDERS } from '../outside/sample-work-orders';
 import { seeOther, sitePage } from './site-page';
 
 /** The pages that the outside services would show the owner, played by this server. */
@@ -124,11 +125,15 @@ export async function accountingDrafts(backend: Backend): Promise<Response> {
   );
 }
 
-/** Files to try the scan of receipts with, where no AI service is set up. */
-export async function sampleReceipts(_: Backend, request: Request): Promise<Response> {
-  const name = new URL(request.url).searchParams.get('name') ?? '';
-  if (SAMPLE_RECEIPTS.includes(name)) {
-    return new Response(await sampleReceipt(name), {
+/** Files to try the scan of receipts and work orders with, where no AI service is set up. */
+export async function samplePapers(_: Backend, request: Request): Promise<Response> {
+  const { pathname, searchParams } = new URL(request.url);
+  const name = searchParams.get('name') ?? '';
+  const [names, paper, place] = pathname.startsWith('/sample-receipts')
+    ? ([SAMPLE_RECEIPTS, sampleReceipt, 'Scan Receipt'] as const)
+    : ([Object.keys(SAMPLE_WORK_ORDERS), sampleWorkOrder, 'Upload PDF or photo'] as const);
+  if (names.includes(name)) {
+    return new Response(await paper(name), {
       headers: {
         'Content-Type': 'application/pdf',
         'Content-Disposition': `attachment; filename="${name}.pdf"`,
@@ -136,12 +141,10 @@ export async function sampleReceipts(_: Backend, request: Request): Promise<Resp
     });
   }
   return sitePage(
-    'Sample receipts',
-    markup`<p>Save one and choose it under “Scan Receipt” in the app.</p>
+    'Sample papers',
+    markup`<p>Save one and choose it under “${place}” in the app.</p>
       <ul>
-        ${SAMPLE_RECEIPTS.map(
-          (name) => markup`<li><a href="/sample-receipts?name=${name}">${name}</a></li>`,
-        )}
+        ${names.map((each) => markup`<li><a href="${pathname}?name=${each}">${each}</a></li>`)}
       </ul>`,
   );
 }

@@ -1,10 +1,9 @@
-import { readFile } from 'node:fs/promises';
-import { createRequire } from 'node:module';
 import type { Backend } from '../backend';
 import { Refusal } from '../refusal';
 import { confirmedPage, resetPage, resetPassword } from './account-pages';
 import { appPage } from './app-page';
 import { approve, approvePage } from './approve-page';
+import { deliverToInbox, inboxPage } from './inbox-page';
 import { privacyPage, termsPage } from './legal-pages';
 import { mailAttachment, mailBody, mailData, mailList, mailMessage } from './mail-pages';
 import {
@@ -14,12 +13,13 @@ import {
   finishCardSetup,
   giveConsent,
   paymentDashboard,
-  sampleReceipts,
+  samplePapers,
   tapCard,
 } from './outside-pages';
 import { pay, payPage } from './pay-page';
 import { photoArchive, photoGallery } from './photo-gallery-page';
-import css from './site.css?raw';
+import { siteFile } from './site-files';
+import { handOverText, voicePage } from './voice-page';
 
 type Page = (backend: Backend, request: Request) => Response | Promise<Response>;
 
@@ -40,12 +40,12 @@ const PAGES: Record<string, Page> = {
   'POST /accounting-consent': giveConsent,
   'GET /terms': termsPage,
   'GET /privacy': privacyPage,
-  'GET /site.css': () => new Response(css, { headers: { 'Content-Type': 'text/css' } }),
-  'GET /site.woff2': siteFont,
 };
 
 /** Pages that exist only because this server runs on the reader's own machine. */
 const LOCAL_PAGES: Record<string, Page> = {
+  'GET /inbox': inboxPage,
+  'POST /inbox': deliverToInbox,
   'GET /mail': mailList,
   'GET /mail.json': mailData,
   'GET /mail/message': mailMessage,
@@ -54,18 +54,11 @@ const LOCAL_PAGES: Record<string, Page> = {
   'GET /payment-dashboard': paymentDashboard,
   'POST /payment-dashboard': tapCard,
   'GET /accounting': accountingDrafts,
-  'GET /sample-receipts': sampleReceipts,
+  'GET /voice': voicePage,
+  'POST /voice': handOverText,
+  'GET /sample-receipts': samplePapers,
+  'GET /sample-work-orders': samplePapers,
 };
-
-/** The site stands without the app's page, so it takes the font from the package itself. */
-async function siteFont(): Promise<Response> {
-  const file = createRequire(import.meta.url).resolve(
-    '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2',
-  );
-  return new Response(new Uint8Array(await readFile(file)), {
-    headers: { 'Content-Type': 'font/woff2', 'Cache-Control': 'max-age=86400' },
-  });
-}
 
 export async function answerSite(backend: Backend, request: Request): Promise<Response> {
   const { hostname, pathname } = new URL(request.url);
@@ -76,5 +69,6 @@ export async function answerSite(backend: Backend, request: Request): Promise<Re
     if (!['127.0.0.1', 'localhost'].includes(hostname)) throw new Refusal(403, {});
     return localPage(backend, request);
   }
-  return PAGES[name]?.(backend, request) ?? appPage(backend, pathname);
+  const page = PAGES[name]?.(backend, request) ?? (await siteFile(pathname));
+  return page ?? appPage(backend, pathname);
 }

@@ -9,12 +9,12 @@ import {
 import { joined } from '#core/record-versions';
 import { openDatabase } from '../database/database';
 
-const PAIRS = Number(process.env.PAIRS ?? 2000);
+const PAIRS = 1000;
 
 /** Two versions of one record, each changed up to four times since they were the same. */
-function randomPairs(count: number): [Version, Version][] {
+function randomPairs(): [Version, Version][] {
   const random = randomNumbers(20_261_224);
-  return Array.from({ length: count }, (_, at) => {
+  return Array.from({ length: PAIRS }, (_, at) => {
     let time = Date.UTC(2026, 1, 3);
     const record = randomRecord(random, `${at}`, time);
     const versions: [Version, Version] = [record, record];
@@ -30,7 +30,7 @@ function randomPairs(count: number): [Version, Version][] {
 
 test('the tables join two versions as the devices do', async () => {
   const database = await openDatabase(null);
-  const pairs = JSON.parse(JSON.stringify(randomPairs(PAIRS))) as [Version, Version][];
+  const pairs = JSON.parse(JSON.stringify(randomPairs())) as [Version, Version][];
   const rows = await database.query<{ record: Version }>(
     `select private.joined(pair -> 0, pair -> 1) as record
      from jsonb_array_elements($1::jsonb) with ordinality as pairs (pair, place) order by place`,

@@ -338,6 +338,12 @@ test('a row stays in its business, and nobody signs in as a member of another', 
     body: { id: `${supervisor.user.id}_theirs`, user_id: supervisor.user.id },
   });
   expect(taken.status).toBe(403);
+  const unguarded = await backend.database.query(
+    `select relname from pg_class join pg_attribute on attrelid = pg_class.oid
+     where relnamespace = 'public'::regnamespace and relkind = 'r' and attname = 'user_id'
+       and not exists (select from pg_trigger where tgrelid = pg_class.oid and tgname = 'keep_owner')`,
+  );
+  expect(unguarded).toEqual([]);
   const member = { owner_uid: owner.user.id, member_uid: stranger.user.id, role: 'office' };
   const joined = await send(backend, '/rest/v1/business_members', {
     method: 'POST',

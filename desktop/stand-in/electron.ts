@@ -65,3 +65,6 @@ export function Tray(): never {
 
 /** Never called: there is no tray to put a menu on. */
 export const Menu = {};
+
+/** Never called: only packaged apps update themselves. */
+export const autoUpdater = {};

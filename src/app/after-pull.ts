@@ -1,48 +1,62 @@
 import { guarded } from '#core/guard';
-import type { ListName, Lists } from '#data/lists';
+import type { Replaced } from '#data/pull';
 import { settingsAfterPull } from '#data/settings-store';
 import { backupCloudMaybe } from '#features/backup/cloud-snapshots';
+import { approvalsPulled } from '#features/documents/approvals';
 import {
   backfillInvoiceScope,
   backfillQuoteInvoiceLinks,
   repairDocNumberClashes,
   repairSentInvoiceJobStates,
 } from '#features/documents/doc-repairs';
-import { loadRecurStop } from '#features/expenses/expenses';
+import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
 import { cardPaymentsPulled } from '#features/payments/card-payments';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { repairLegacyApprovalPlaceholders } from '#features/schedule/work-lists';
 import { ensureDefaultVehicle } from '#features/travel/vehicles';
+import { noticesCaughtUp } from '#services/notifications';
 
 const SNAPSHOT_DELAY_MS = 4000;
+const REPAIR_PAUSE_MS = 50;
 
 /** Nothing has been repaired since the start, or since rows arrived. */
 let repairsDue = true;
 
 /** A pull has changed these lists: what follows from them does, too. `./views` repaints. */
-export function rowsArrived(changed: ReadonlySet<ListName>, before: Lists): void {
+export function rowsArrived({ settings, docs = [] }: Replaced): void {
   repairsDue = true;
-  if (changed.has('settings')) guarded('settings after pull', settingsAfterPull);
+  if (settings) guarded('settings after pull', settingsAfterPull);
   guarded('saved addresses', savedAddressMigrate);
   guarded('stopped series', loadRecurStop);
-  guarded('card payments', () => cardPaymentsPulled(before.docs));
+  guarded('card payments', () => cardPaymentsPulled(docs));
+  guarded('approvals', () => approvalsPulled(docs));
 }
 
 export function pullApplied(): void {
-  if (repairsDue) repairRecords();
+  if (repairsDue) void repairRecords();
   repairsDue = false;
+  guarded('recurring expenses', catchUpRecurExp);
+  noticesCaughtUp();
   setTimeout(() => guarded('cloud snapshot', backupCloudMaybe), SNAPSHOT_DELAY_MS);
 }
 
 /**
- * Mends what older versions, two devices or an interrupted flow left behind; a pass that finds
- * nothing saves nothing. It waits for a merge: another device may have mended the same already.
+ * Mend what older versions, two devices or an interrupted flow left behind; a pass that finds nothing
+ * saves nothing. They wait for a merge: another device may have mended the same already.
  */
-function repairRecords(): void {
-  guarded('default vehicle', ensureDefaultVehicle);
-  guarded('quote links', backfillQuoteInvoiceLinks);
-  guarded('invoice scopes', backfillInvoiceScope);
-  guarded('document numbers', repairDocNumberClashes);
-  guarded('approval placeholders', repairLegacyApprovalPlaceholders);
-  guarded('jobs of invoices', repairSentInvoiceJobStates);
+const REPAIRS = {
+  'default vehicle': ensureDefaultVehicle,
+  'quote links': backfillQuoteInvoiceLinks,
+  'invoice scopes': backfillInvoiceScope,
+  'document numbers': repairDocNumberClashes,
+  'approval placeholders': repairLegacyApprovalPlaceholders,
+  'jobs of invoices': repairSentInvoiceJobStates,
+};
+
+/** Each looks through all records, so the page gets to breathe before the next. */
+async function repairRecords(): Promise<void> {
+  for (const [what, repair] of Object.entries(REPAIRS)) {
+    await new Promise((resolve) => setTimeout(resolve, REPAIR_PAUSE_MS));
+    guarded(what, () => void repair());
+  }
 }

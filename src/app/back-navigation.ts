@@ -1,8 +1,6 @@
 /** Back closes one thing at a time: what lies on top goes first. */
 import { isEmployeeDevice } from '#data/roles';
-import { closeCalc } from '#features/documents/price-calculator';
 import { closePhotoOverlay } from '#features/photos/photo-viewer';
-import { softDismissOdo } from '#features/travel/odometer';
 import { IS_WEB_APP, plugin } from '#platform/browser-adapter';
 import type { PhoneApp } from '#platform/phone-plugins';
 import { answerNo } from '#ui/dialogs';
@@ -32,15 +30,7 @@ function onHistoryBack(event: PopStateEvent): void {
 /** True when something was open and has been closed. */
 function closeOnTop(): boolean {
   if (answerNo()) return true;
-  if (document.getElementById('odo-prompt')?.checkVisibility()) {
-    softDismissOdo();
-    return true;
-  }
   if (closePhotoOverlay()) return true;
-  if (document.getElementById('m-calc')?.classList.contains('open')) {
-    closeCalc();
-    return true;
-  }
   const front = frontSurface();
   if (front) closeSurface(front);
   return front !== undefined;

@@ -3,14 +3,14 @@ import { sbRefreshToken } from '#data/backend-client';
 import { setDemoMode } from '#data/mode';
 import { sbPullAll } from '#data/sync';
 import { flushOutbox } from '#data/uploads';
-import { pollInboxEmails } from '#features/inbox/inbox';
+import { pollInboxEmails } from '#features/inbox/forwarded-orders';
 import { checkOdometerPrompt, odometer } from '#features/travel/odometer';
 import { startBackgroundCycle } from './background';
 
 vi.mock('#data/sync');
 vi.mock('#data/uploads');
 vi.mock('#data/backend-client');
-vi.mock('#features/inbox/inbox');
+vi.mock('#features/inbox/forwarded-orders');
 vi.mock('#features/travel/odometer', () => ({
   odometer: { _odoHiddenAt: 0 },
   checkOdometerPrompt: vi.fn(),

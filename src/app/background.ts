@@ -4,18 +4,20 @@ import { _isDemoMode } from '#data/mode';
 import { resendSilent } from '#data/patient-request';
 import { sbPullAll } from '#data/sync';
 import { flushOutbox } from '#data/uploads';
-import { crewInit } from '#features/crew/crew';
 import { flushPendingApprovals, pollApprovals } from '#features/documents/approvals';
 import { pollStripePayments } from '#features/payments/card-payments';
-import { ensureHandle, pollInboxEmails } from '#features/inbox/inbox';
+import { pollInboxEmails } from '#features/inbox/forwarded-orders';
+import { ensureHandle } from '#features/inbox/forwarding-address';
+import { pushInit, pushResumeSync } from '#features/notices/push-knock';
+import { initNotifications } from '#features/notices/reminder-sync';
 import { flushPhotoQueue } from '#features/photos/photo-queue';
-import { railInit, railPull } from '#features/rail/rail';
+import { railPull } from '#features/rail/rail-pull';
+import { railInit } from '#features/rail/rail-start';
 import { renderNewDay } from '#features/schedule/schedule';
-import { peopleBootRoster } from '#features/team/team';
+import { peopleBootRoster } from '#features/team/people-section';
 import { timerTick } from '#features/timer/job-timer';
 import { checkTimerOverrun } from '#features/timer/timer-overrun';
 import { checkOdometerPrompt, odometer } from '#features/travel/odometer';
-import { initNotifications, pushInit, pushResumeSync } from '#services/notifications';
 
 /** What keeps a running app in step with the backend. Each call knows itself when to do nothing. */
 
@@ -35,7 +37,6 @@ function startBlock(): void {
   guarded('e-mail handle', ensureHandle);
   guarded('notifications', initNotifications);
   guarded('rail', railInit);
-  guarded('crew', crewInit);
   guarded('team roster', peopleBootRoster);
   guarded('push', pushInit);
 

@@ -1,7 +1,11 @@
 /** The page's frame: painted once at start, hidden parts and all. What it holds: ./views.ts. */
+import { crewPhoneNavigation, crewPhonePanes } from '#crew-phone/phone-shell';
+import { openNotifs } from '#features/notices/bell';
 import { quickAddButton } from '#features/quick-add/quick-add';
+import { openSearch } from '#features/search/search-screen';
 import { openSettings } from '#features/settings/settings-menu';
 import { openTodos } from '#features/todos/todo-list';
+import { openVoice } from '#features/voice/voice-screen';
 import { ICO, type IconName, LEAF } from '#ui/icons';
 import { messageBar, toast } from '#ui/message-bar';
 import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
@@ -19,9 +23,11 @@ interface TopButton {
 }
 
 const TOP_BUTTONS: readonly TopButton[] = [
+  { id: 'voice-dev-btn', label: 'Voice (dev)', icon: 'mic', open: openVoice },
+  { id: 'tb-search', label: 'Search', icon: 'scan', open: openSearch },
   { id: 'tb-todos', label: 'Reminders', icon: 'alarm', count: 'todo-badge', open: openTodos },
   { id: 'tb-help', label: 'Help', icon: 'help' },
-  { id: 'tb-notifs', label: 'Notifications', icon: 'bell', count: 'notif' },
+  { id: 'tb-notifs', label: 'Notifications', icon: 'bell', count: 'notif', open: openNotifs },
   { id: 'tb-settings', label: 'Settings', icon: 'settings', open: openSettings },
 ];
 
@@ -30,7 +36,7 @@ export function mountFrame(): void {
     'app',
     html`${demoBanner()} ${topBar()}
       <nav id="nav-bar" aria-label="Main">${TABS.map(tabButton)}</nav>
-      <nav id="emp-nav" aria-label="Main" hidden></nav>
+      ${crewPhoneNavigation()}
       <main>
         ${TABS.map(
           (tab) =>
@@ -38,6 +44,7 @@ export function mountFrame(): void {
               ${tab.page()}
             </section>`,
         )}
+        ${crewPhonePanes()}
       </main>
       ${SCREENS.map((fixedPart) => fixedPart())}
       <div id="ptr" role="status"><span class="spinner"></span>Refreshing...</div>

@@ -1,4 +1,6 @@
 /** The calls that lower rooms make upwards: each room's hooks are filled here, once, at start. */
+import { empRender } from '#crew-phone/phone-shell';
+import { phoneStoreHooks } from '#crew-phone/phone-store';
 import { sessionHooks } from '#data/backend-client';
 import { type ListName, lists } from '#data/lists';
 import { recordHooks } from '#data/records';
@@ -11,8 +13,14 @@ import { followRole, postDataUI, suspendSession } from '#features/account/sessio
 import { businessAnswered } from '#features/account/business-loading';
 import { showLogin } from '#features/account/sign-in-screen';
 import { coachSeenLoad } from '#features/coach/coach-marks';
+import { crewOnLinked } from '#features/crew/crew-joining';
+import { railLinkHooks } from '#features/rail/rail-links';
 import { _businessSettingsDenied, settingsScreenAllowed } from '#features/settings/settings-access';
 import { renderSettingsBy } from '#features/settings/settings-section';
+import { _voiceConfirmRound } from '#features/voice-commands/voice-confirmation';
+import { _voiceProcess } from '#features/voice-commands/voice-intake';
+import { repeatPickList } from '#features/voice-commands/voice-pick-list';
+import { voiceHooks } from '#features/voice/voice-session';
 import { toast } from '#ui/message-bar';
 import type { ScreenId } from '#ui/screen-ids';
 import { screenHooks } from '#ui/screens';
@@ -33,12 +41,19 @@ export function fillHooks(): void {
   } satisfies typeof syncHooks);
   uploadHooks.ownerDrifted = suspendSession;
   recordHooks.changed = repaintReaders;
+  railLinkHooks.linked = crewOnLinked;
+  phoneStoreHooks.changed = empRender;
   settingsHooks.coachSeen = coachSeenLoad;
   settingsHooks.changed = renderSettingsBy;
   Object.assign(screenHooks, {
     allowed: screenAllowed,
     isCrewPhone: isEmployeeDevice,
   } satisfies typeof screenHooks);
+  Object.assign(voiceHooks, {
+    process: _voiceProcess,
+    confirmAgain: () => _voiceConfirmRound(false),
+    pickAgain: repeatPickList,
+  } satisfies typeof voiceHooks);
   Object.assign(tabHooks, { allowed: tabAllowed, draw: drawTab } satisfies typeof tabHooks);
 }
 

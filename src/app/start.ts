@@ -4,6 +4,7 @@ import { openDevice, readOthers } from '#features/account/device-data';
 import { initAuth, showFirstPicture } from '#features/account/session-opening';
 import { swipeDone } from '#features/schedule/swipe-done';
 import { installSwipeToDone } from '#features/schedule/swipe-gesture';
+import { _voiceBoot } from '#features/voice/voice-start';
 import { webPlatformInit } from '#platform/browser-adapter';
 import { desktopPlatformInit } from '#platform/desktop-adapter';
 import { guardDoubleClicks } from '#ui/double-click';
@@ -30,6 +31,7 @@ export async function start(): Promise<void> {
     // Unsent changes exist nowhere else: the browser must not clear them when the disk runs low.
     guarded('lasting storage', () => navigator.storage?.persist());
     mountFrame();
+    guarded('voice start', _voiceBoot);
     webAppEnhance();
     showFirstPicture();
     // It still covers the page, so that nobody presses anything before all records are there.

@@ -8,10 +8,23 @@
  */
 import { guarded } from '#core/guard';
 import type { ListName } from '#data/records';
-import { supervisorFeatureDenied } from '#data/roles';
+import { isEmployeeDevice, supervisorFeatureDenied } from '#data/roles';
 import { supRestricted } from '#data/session';
 import { signInScreens } from '#features/account/sign-in-screen';
 import { coachForTab } from '#features/coach/coach-marks';
+import { addCrewScreen, refreshAddCrew } from '#features/crew/crew-joining';
+import { adoptFromFormerSlots } from '#features/crew/crew-leaving';
+import { crewMessageScreen, renderCrewMsg } from '#features/crew/crew-messages';
+import { crewSetupScreen } from '#features/crew/crew-setup';
+import { crewTodayScreen, renderCrewToday } from '#features/crew/crew-today';
+import { myCrewScreen, renderCrewRoster } from '#features/crew/my-crew';
+import { joinCrewScreen } from '#crew-phone/join-crew';
+import { phoneExpenseScreen } from '#crew-phone/phone-expense';
+import { phoneHomeScreens } from '#crew-phone/phone-home';
+import { phoneJobScreen } from '#crew-phone/phone-job';
+import { phoneNoticesScreen } from '#crew-phone/phone-notices';
+import { phoneTripScreen } from '#crew-phone/phone-trip';
+import { phoneLineModal } from '#crew-phone/phone-work-line';
 import { customerScreens, customersTab, renderClients } from '#features/customers/customer-list';
 import { diaryScreens } from '#features/diary/diary';
 import { autoInvoiceModal } from '#features/documents/auto-invoice';
@@ -21,36 +34,43 @@ import { previewScreen } from '#features/documents/doc-preview';
 import { docViewerScreen, refreshDoc } from '#features/documents/doc-viewer';
 import { renderProdPickerList } from '#features/documents/saved-items';
 import { refreshVisit, visitScreen } from '#features/documents/visit-viewer';
-import { renderExp } from '#features/expenses/expenses';
-import { renderInbox } from '#features/inbox/inbox';
+import { expenseScreens, expensesTab, renderExp } from '#features/expenses/expenses-tab';
+import { _setReceiptBadge } from '#features/expenses/receipt-badge';
+import { renderMyReceipts } from '#features/expenses/receipt-gallery';
+import { composeScreen } from '#features/inbox/composer';
+import { inboxTab, renderInbox } from '#features/inbox/inbox';
+import { putUsedOrderAway } from '#features/inbox/work-order-creation';
+import { refreshWoView, workOrderScreen } from '#features/inbox/work-order-view';
 import { jobDetailScreen, refreshJob } from '#features/jobs/job-detail';
 import { jobScreens } from '#features/jobs/job-form-screen';
 import { jobsTab, renderJobs } from '#features/jobs/job-list';
 import { sourceEmailScreen } from '#features/jobs/source-email';
-import { updateNotif } from '#features/notices/bell';
+import { notifsScreen, renderNotifs, updateNotif } from '#features/notices/bell';
+import { scheduleNotifSync } from '#features/notices/reminder-sync';
 import { paymentModal } from '#features/payments/invoice-payments';
 import { tapToPayModal } from '#features/payments/tap-to-pay';
 import { photoScreens } from '#features/photos/photo-picker';
 import { addressScreens, renderAddresses } from '#features/places/addresses-screen';
 import { quickAddScreens } from '#features/quick-add/quick-add';
 import { recordPickerScreen } from '#features/records/record-picker';
-import { renderIncome } from '#features/reports/income';
+import { incomeTab, renderIncome } from '#features/reports/income';
 import { wrapUpScreen } from '#features/schedule/day-wrap-up';
 import { openWeek, renderWeek, scheduleScreens, scheduleTab } from '#features/schedule/schedule';
+import { renderSearch, searchScreen } from '#features/search/search-screen';
 import { settingsScreens } from '#features/settings/settings-menu';
 import { renderSlotPicker, slotPickerScreen } from '#features/slots/slot-picker';
 import { renderSubbies, subbieScreens } from '#features/subbies/subbie-list';
+import { invitationModal } from '#features/team/team-invitation';
+import { renderTeam } from '#features/team/team-section';
 import { timerModals } from '#features/timer/timer-block';
 import { renderTodoBadge, renderTodos, todoScreens } from '#features/todos/todo-list';
 import { odometerScreens } from '#features/travel/odometer';
 import { tripScreen } from '#features/travel/trip-form-screen';
 import { renderVehRows, vehicleScreen } from '#features/travel/vehicle-settings';
 import { voiceScreens } from '#features/voice/voice-screen';
-import { scheduleNotifSync } from '#services/notifications';
 import type { IconName } from '#ui/icons';
 import { toast } from '#ui/message-bar';
-import { html, type Paintable, type TemplateResult } from '#ui/paint';
-import { emptyState } from '#ui/parts';
+import type { Paintable } from '#ui/paint';
 import type { ModalId, ScreenId } from '#ui/screen-ids';
 import type { TabId } from '#ui/tabs';
 
@@ -76,7 +96,7 @@ export const TABS: readonly Tab[] = [
     label: 'Schedule',
     icon: 'cal',
     page: scheduleTab,
-    reads: ['jobs', 'docs', 'custs', 'kms', 'todos', 'timeEntries', 'crew', 'settings'],
+    reads: ['jobs', 'docs', 'custs', 'exps', 'kms', 'todos', 'timeEntries', 'crew', 'settings'],
     draw: renderWeek,
     open: openWeek,
   },
@@ -108,27 +128,26 @@ export const TABS: readonly Tab[] = [
     id: 'inbox',
     label: 'Inbox',
     icon: 'inbox',
-    page: () =>
-      notYet('Inbox', 'inbox', 'No messages yet', 'Work orders that reach you by e-mail.'),
-    reads: ['ibJobs', 'sentLog'],
+    page: inboxTab,
+    reads: ['ibJobs', 'sentLog', 'docs', 'custs', 'settings'],
     draw: renderInbox,
   },
   {
     id: 'income',
     label: 'Income',
     icon: 'chart',
-    page: () => notYet('Income', 'chart', 'No income yet', 'What your invoices brought in.'),
+    page: incomeTab,
     allowed: incomeAllowed,
-    reads: ['docs', 'exps', 'kms'],
+    reads: ['docs', 'exps', 'jobs', 'settings'],
     draw: renderIncome,
   },
   {
     id: 'exp',
     label: 'Expenses',
     icon: 'receipt',
-    page: () => notYet('Expenses', 'receipt', 'No expenses yet', 'What you spent and drove.'),
+    page: expensesTab,
     allowed: () => !supervisorFeatureDenied('Expenses and kilometres'),
-    reads: ['exps', 'kms', 'vehicles'],
+    reads: ['exps', 'kms', 'vehicles', 'odo', 'jobs', 'docs', 'stoppedSeries'],
     draw: renderExp,
   },
 ];
@@ -141,6 +160,8 @@ export const SCREENS: readonly (() => Paintable)[] = [
   jobScreens,
   jobDetailScreen,
   sourceEmailScreen,
+  composeScreen,
+  workOrderScreen,
   customerScreens,
   docViewerScreen,
   visitScreen,
@@ -149,19 +170,35 @@ export const SCREENS: readonly (() => Paintable)[] = [
   addressScreens,
   todoScreens,
   wrapUpScreen,
+  notifsScreen,
   timerModals,
   diaryScreens,
   settingsScreens,
   photoScreens,
   documentEditorScreens,
   recordPickerScreen,
+  searchScreen,
   slotPickerScreen,
   tripScreen,
   vehicleScreen,
   odometerScreens,
+  expenseScreens,
   paymentModal,
   tapToPayModal,
   autoInvoiceModal,
+  myCrewScreen,
+  addCrewScreen,
+  crewSetupScreen,
+  crewTodayScreen,
+  crewMessageScreen,
+  invitationModal,
+  joinCrewScreen,
+  phoneJobScreen,
+  phoneLineModal,
+  phoneExpenseScreen,
+  phoneTripScreen,
+  phoneHomeScreens,
+  phoneNoticesScreen,
   voiceScreens,
 ];
 
@@ -175,24 +212,36 @@ interface View {
 const VIEWS: readonly View[] = [
   {
     on: 'm-jobd',
-    reads: ['jobs', 'docs', 'custs', 'crew', 'todos', 'timeEntries'],
+    reads: ['jobs', 'docs', 'custs', 'crew', 'todos', 'timeEntries', 'settings'],
     draw: refreshJob,
   },
-  { on: 'm-docd', reads: ['docs', 'jobs', 'custs', 'sentLog'], draw: refreshDoc },
+  { on: 'm-docd', reads: ['docs', 'jobs', 'custs', 'sentLog', 'settings'], draw: refreshDoc },
   { on: 'm-visitd', reads: ['docs', 'custs', 'kms', 'todos'], draw: refreshVisit },
   { on: 'm-prods', reads: ['prods'], draw: renderProdPickerList },
   { on: 'm-todos', reads: ['todos', 'jobs', 'docs', 'custs'], draw: renderTodos },
   { reads: ['todos'], draw: renderTodoBadge },
   { on: 'm-addresses', reads: ['savedAddrs'], draw: renderAddresses },
+  { on: 'm-search', reads: ['jobs', 'docs', 'custs', 'exps'], draw: renderSearch },
+  { on: 'm-exp', reads: ['exps'], draw: _setReceiptBadge },
+  { on: 'm-receipts', reads: ['exps'], draw: renderMyReceipts },
   { on: 'm-subbies', reads: ['subbies', 'exps'], draw: renderSubbies },
   { on: 'm-set-business', reads: ['vehicles'], draw: renderVehRows },
+  { on: 'm-set-team', reads: ['railConnections', 'railInvites', 'jobs', 'crew'], draw: renderTeam },
+  { on: 'm-crew', reads: ['crew', 'railConnections', 'vehicles'], draw: renderCrewRoster },
+  { reads: ['crew', 'jobs', 'timeEntries', 'kms'], draw: adoptFromFormerSlots },
+  { on: 'm-crewadd', reads: ['railInvites'], draw: refreshAddCrew },
+  { on: 'm-crewtoday', reads: ['crew', 'jobs', 'timeEntries', 'custs'], draw: renderCrewToday },
+  { on: 'm-crewmsg', reads: ['crew'], draw: renderCrewMsg },
   {
     on: 'm-slotpick',
     reads: ['jobs', 'docs', 'custs', 'kms', 'crew', 'savedAddrs'],
     draw: renderSlotPicker,
   },
-  { reads: ['jobs', 'docs', 'todos'], draw: updateNotif },
-  { reads: ['jobs', 'docs', 'todos'], draw: scheduleNotifSync },
+  { on: 'm-workorder', reads: ['ibJobs'], draw: refreshWoView },
+  { reads: ['jobs', 'docs'], draw: putUsedOrderAway },
+  { reads: ['jobs', 'docs', 'ibJobs', 'crew'], draw: updateNotif },
+  { on: 'm-notifs', reads: ['jobs', 'docs', 'custs', 'ibJobs', 'crew'], draw: renderNotifs },
+  { reads: ['jobs', 'docs', 'custs', 'todos', 'kms', 'settings'], draw: scheduleNotifSync },
 ];
 
 /** Draws again what is on show and reads one of these lists. Other tabs are drawn when they open. */
@@ -210,13 +259,9 @@ function isOpen(id: string, mark: string): boolean {
   return document.getElementById(id)?.classList.contains(mark) ?? false;
 }
 
-/** A tab whose content isn't built. */
-function notYet(heading: string, ...texts: Parameters<typeof emptyState>): TemplateResult {
-  return html`<div class="section-head"><h1>${heading}</h1></div>
-    ${emptyState(...texts)}`;
-}
-
+/** A crew phone has tabs of its own, and nothing to show on these. */
 export function tabAllowed(id: TabId): boolean {
+  if (isEmployeeDevice()) return false;
   return tabOf(id).allowed?.() ?? true;
 }
 

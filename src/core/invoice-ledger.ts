@@ -1,8 +1,8 @@
 import { _localDay } from './days';
 import type { Period } from './financial-years';
-import { _docDay, _inPeriod, docGstTotal, docTotal, HALF_CENT } from './money';
+import { _docDay, _inPeriod, docGstTotal, docSubtotal, HALF_CENT } from './money';
 import { toNumber } from './numbers';
-import type { Doc } from './types';
+import type { Doc, Draft } from './types';
 
 /**
  * What an invoice adds to the books, day by day. Income, activity statement, reports and exports all
@@ -26,8 +26,8 @@ export interface LedgerEntry extends Takings {
 /** The entry of its issue day, and one for all money that came in. */
 export function ledgerEntries(doc: Doc): LedgerEntry[] {
   const issued = _docDay(doc);
-  const total = docTotal(doc);
   const gst = docGstTotal(doc);
+  const total = docSubtotal(doc) + gst;
   const received = receipts(doc, issued).map(({ day, amount }): LedgerEntry => {
     // A part payment carries its share of the GST.
     const share = total > 0 ? (gst * amount) / total : 0;
@@ -69,11 +69,14 @@ export function takings(
 
 /** The same money with one entry a day for each method: ten years fit into a few thousand. */
 export function byDay(entries: Iterable<LedgerEntry>): LedgerEntry[] {
-  const days = new Map<string, LedgerEntry>();
+  const days = new Map<string, Draft<LedgerEntry>>();
   for (const entry of entries) {
-    const key = `${entry.method} ${entry.day}`;
-    const { sales = 0, gst = 0 } = days.get(key) ?? {};
-    days.set(key, { ...entry, sales: sales + entry.sales, gst: gst + entry.gst });
+    const key = entry.method + entry.day;
+    const sums = days.get(key);
+    if (sums) {
+      sums.sales += entry.sales;
+      sums.gst += entry.gst;
+    } else days.set(key, { ...entry });
   }
   return [...days.values()];
 }

@@ -17,3 +17,10 @@ export function isFinished(job: WithStatus): boolean {
 export function isClosed(job: WithStatus): boolean {
   return job.status === 'cancelled' || isFinished(job);
 }
+
+/** Whether a job still takes its time: billed before the work, it does until its last day is over. */
+export function keepsItsPlace(job: Job, today: string): boolean {
+  const { status, doneAt, date, dateTo } = job;
+  if (!date || status === 'cancelled' || status === 'finalised') return false;
+  return !isBilled(job) || (!doneAt && (dateTo || date) >= today);
+}

@@ -1,4 +1,4 @@
-import { changedVersion, draftOf, wholeVersion } from './record-versions';
+import { amendedVersion, changedVersion, draftOf, wholeVersion } from './record-versions';
 import type { Draft, StoredRecord } from './types';
 
 /**
@@ -50,7 +50,9 @@ export function randomChange(random: Random, was: Version, time: number): Versio
   const now = isOlderApp ? (structuredClone(was) as Draft<Version>) : draftOf(was);
   const doings = 1 + Math.floor(random() * 3);
   for (let doing = 0; doing < doings; doing++) edit(random, now, time);
-  return isOlderApp ? { ...now, _u: time } : (changedVersion(was, now, time) ?? was);
+  if (isOlderApp) return { ...now, _u: time };
+  const changed = random() < 0.2 ? amendedVersion(was, now) : changedVersion(was, now, time);
+  return changed ?? was;
 }
 
 function edit(random: Random, now: Draft<Version>, time: number): void {

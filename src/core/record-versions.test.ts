@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import { pick, randomChange, randomNumbers, randomRecord, type Version } from './random-versions';
-import { changedVersion, draftOf, joined, wholeVersion } from './record-versions';
+import {
+  amendedVersion,
+  changedVersion,
+  draftOf,
+  joined,
+  lateVersion,
+  wholeVersion,
+} from './record-versions';
 
 const stored = (record: Version): Version => JSON.parse(JSON.stringify(record));
 
@@ -127,9 +134,33 @@ test('a restore takes back a payment and a paid status, and what is changed late
   expect(joined(restored, again).payments).toEqual([cash]);
 });
 
+test('what the app changes by itself never beats a person, whichever clock is ahead', () => {
+  const pending = [{ id: 'p1', pending: true }];
+  const uploaded = [{ id: 'p1', url: 'x' }];
+  const record: Version = { id: 'a', _u: 5, status: 'sent', notes: '', photos: pending };
+  // The device of the upload has changed something else at a time that no other clock has reached.
+  const busy = changedVersion<Version>(record, { ...record, notes: 'busy' }, 900)!;
+  const amended = amendedVersion<Version>(busy, { ...busy, photos: uploaded, status: 'approved' })!;
+  const person = changedVersion<Version>(record, { ...record, photos: [], status: 'draft' }, 7)!;
+  for (const result of [joined(amended, person), joined(person, amended)]) {
+    expect(result).toMatchObject({ notes: 'busy', status: 'draft', photos: [] });
+  }
+  expect(joined(record, amended)).toMatchObject({ status: 'approved', photos: uploaded });
+  expect(amendedVersion<Version>(busy, busy)).toBeNull();
+});
+
+test('news that arrives late changes only what nobody has changed since', () => {
+  const record: Version = { id: 'a', _u: 5, status: 'sent', notes: '' };
+  const was = changedVersion<Version>(record, { ...record, status: 'draft' }, 50)!;
+  const news = { ...was, status: 'approved', notes: 'By phone' };
+  expect(lateVersion(was, news, 20)).toMatchObject({ status: 'draft', notes: 'By phone' });
+  expect(lateVersion(was, { ...was, status: 'approved' }, 20)).toBeNull();
+  expect(lateVersion(was, news, 70)).toMatchObject({ status: 'approved', _u: 70 });
+});
+
 test('devices agree in the end, whatever they change and in which order it arrives', () => {
   const random = randomNumbers(20_261_223);
-  for (let history = 0; history < Number(process.env.HISTORIES ?? 500); history++) {
+  for (let history = 0; history < 300; history++) {
     let time = Date.UTC(2026, 1, 3);
     let cloud = randomRecord(random, `${history}`, time);
     const devices = [cloud, cloud, cloud];

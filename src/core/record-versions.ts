@@ -42,18 +42,58 @@ export function changedVersion<T extends StoredRecord>(
   now: T,
   time: number,
 ): T | null {
-  const next = { ...withEntryIds(now, was, was && time), _log: now._log && inOrder(now._log) };
+  const next = prepared(now, was, was && time);
   if (!was) return withoutMissing({ ...next, _u: time, _when: undefined });
+  const before = timesOf(was);
+  const old = Object.values(before).filter((changed) => changed < time - REMEMBERED_MS);
+  return withTimes(was, next, { ...before, '*': Math.max(before['*'] ?? 0, ...old) }, () => time);
+}
+
+/**
+ * What to store for a change that nobody asked for, as after an upload: each thing counts as changed
+ * right after its last change, before whatever a person makes of it meanwhile on another device.
+ */
+export function amendedVersion<T extends StoredRecord>(was: T, now: T): T | null {
+  const next = prepared(now, was, asTime(was._u) + 1);
+  const before = timesOf(was);
+  return withTimes(was, next, before, (path) => {
+    const around = Object.keys(before).filter((name) => `${path}/`.startsWith(`${name}/`));
+    return Math.max(before['*'] ?? 0, ...around.map((name) => before[name]!)) + 1;
+  });
+}
+
+function withTimes<T extends StoredRecord>(
+  was: T,
+  next: T,
+  before: Times,
+  timeFor: (path: string) => number,
+): T | null {
   const paths = changedPaths(was, next);
   if (!paths.length) return null;
-  const times = { ...timesOf(was), ...Object.fromEntries(paths.map((path) => [path, time])) };
-  const old = Object.values(times).filter((changed) => changed < time - REMEMBERED_MS);
+  const times = { ...before, ...Object.fromEntries(paths.map((path) => [path, timeFor(path)])) };
+  const turnedBack = isPaid(was) && !isPaid(next);
   return withoutMissing({
     ...next,
-    _u: time,
-    _when: shortened({ ...times, '*': Math.max(times['*'] ?? 0, ...old) }),
-    _unpaid: isPaid(was) && !isPaid(next) ? time : was._unpaid,
+    _u: Math.max(...Object.values(times)),
+    _when: shortened(times),
+    _unpaid: turnedBack ? times.status : was._unpaid,
   });
+}
+
+/**
+ * What to store for a change that was made at a time of its own, as news that arrives late tells it:
+ * what has been changed or removed since then stays. Null when there is nothing left to change.
+ */
+export function lateVersion<T extends StoredRecord>(was: T, now: T, time: number): T | null {
+  const before = timesOf(was);
+  // What has one time for all its fields was hardly changed in each of them.
+  const at = Math.max(time, (before['*'] ?? 0) + 1);
+  const version = withTimes(was, prepared(now, was, at), before, () => at);
+  if (!version) return null;
+  const late = joined(version, was);
+  const isNews = (field: string) =>
+    field !== '_log' && !isSame(fieldOf(was, field), fieldOf(late, field));
+  return fieldNames(was, late).some(isNews) ? late : null;
 }
 
 /** A record as a restore brings it back: it undoes whatever was changed before, payments too. */
@@ -77,8 +117,10 @@ export function joined<T extends StoredRecord>(held: T, other: T): T {
 
   const record: Record<string, unknown> = {};
   for (const field of fieldNames(held, other)) {
-    const joins = LISTS.includes(field) && hasEntries(held, field) && hasEntries(other, field);
-    record[field] = joins ? joinedList(field, ours, theirs) : later(field)[field];
+    if (isSame(fieldOf(held, field), fieldOf(other, field))) record[field] = fieldOf(other, field);
+    else if (LISTS.includes(field) && hasEntries(held, field) && hasEntries(other, field)) {
+      record[field] = joinedList(field, ours, theirs);
+    } else record[field] = later(field)[field];
   }
   joinPaid(record, ours, theirs, unpaid, later('amountPaid'));
 
@@ -204,19 +246,19 @@ function lastChange(version: Version, path: string): number {
   return timeOf(version, path, ...within);
 }
 
-/** Since when an entry is known to be missing. */
-function removedAt(version: Version, list: string, path: string): number {
-  if (list !== 'payments') return timeOf(version, path);
-  return Math.max(version.times[ALL_PAYMENTS] ?? -1, version.times[path] ?? -1);
+/** Since when an entry is known to be missing. A removal stands against a change from its moment. */
+function removedAt({ times }: Version, list: string, path: string): number {
+  const others = list === 'payments' ? (times[ALL_PAYMENTS] ?? -1) : (times['*'] ?? 0);
+  return Math.max(others, (times[path] ?? -1) + 0.5);
 }
 
-/** Without the times that say no more than the one for everything. */
+/** Without the times that say no more than the one for everything, or for all payments. */
 function shortened(times: Times): Times {
-  return Object.fromEntries(
-    Object.entries(times).filter(
-      ([path, time]) => path === '*' || time > (times['*'] ?? 0) || path.startsWith('payments/'),
-    ),
-  );
+  const isNews = ([path, time]: [string, number]) =>
+    path === '*' ||
+    path === ALL_PAYMENTS ||
+    time > ((path.startsWith('payments/') ? times[ALL_PAYMENTS] : times['*']) ?? 0);
+  return Object.fromEntries(Object.entries(times).filter(isNews));
 }
 
 function changedPaths(was: StoredRecord, now: StoredRecord): string[] {
@@ -248,6 +290,11 @@ function changedEntries(
   const isOrdered = isSame([...now.keys()], [...kept, ...added]);
   const paths = [...added, ...removed, ...changed].map((path) => `${list}/${path}`);
   return isOrdered ? paths : [list, ...paths];
+}
+
+/** As versions are stored: entries with ids, and the log by time whosever clock wrote it. */
+function prepared<T extends StoredRecord>(record: T, was?: T, time?: number): T {
+  return { ...withEntryIds(record, was, time), _log: record._log && inOrder(record._log) };
 }
 
 /** The record with an id on every entry of its lists: the one that it had, else the entry's key. */

@@ -9,11 +9,7 @@ let lastTime = 0;
  * New record ids: the prefix, a millisecond and a random ending, since two devices may make a record
  * in the same millisecond.
  */
-export function freshIds(
-  prefix: string,
-  count: number,
-  _records?: readonly StoredRecord[],
-): string[] {
+export function freshIds(prefix: string, count: number): string[] {
   const first = Math.max(Date.now(), lastTime + 1);
   lastTime = first + count - 1;
   return Array.from({ length: count }, (_, place) => {
@@ -22,14 +18,8 @@ export function freshIds(
   });
 }
 
-export function freshId(prefix: string, _records?: readonly StoredRecord[]): string {
+export function freshId(prefix: string): string {
   return freshIds(prefix, 1)[0];
-}
-
-/** The list with the record in the place of the one that has its id, else at the end. */
-export function withRecord<T extends StoredRecord>(records: readonly T[], record: T): T[] {
-  const place = records.findIndex((candidate) => candidate.id === record.id);
-  return place < 0 ? [...records, record] : records.with(place, record);
 }
 
 /**

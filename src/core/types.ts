@@ -72,6 +72,8 @@ export interface LineItem {
   readonly _by?: string;
   /** Id of the expense whose billed-on amount the line carries. */
   readonly fromExpense?: string;
+  /** The word or two that a spoken read-back says for it. Never shown. */
+  readonly _vl?: string;
 }
 
 export type PhotoLabel = 'before' | 'after' | 'general' | 'site';
@@ -229,6 +231,8 @@ export interface Job extends StoredRecord {
   readonly railSentSeq?: number | null;
   readonly railSentAt?: number;
   readonly railSentConn?: string;
+  /** What was sent last, in short: `#features/crew/crew-catch-up` compares it with the job. */
+  readonly railSentAs?: string;
 
   readonly lat?: number;
   readonly lng?: number;
@@ -256,15 +260,92 @@ export interface SentLogEntry extends StoredRecord {
   readonly cust: string;
   readonly to: string;
   readonly subject: string;
-  /** `failed` when the e-mail had to be handed over to another app. */
-  readonly status: 'sent' | 'failed';
+  /**
+   * `failed` when the e-mail had to be handed over to another app, `unsure` when nobody answered: it
+   * may have arrived.
+   */
+  readonly status: 'sent' | 'failed' | 'unsure';
   readonly at: string;
   /** The text of a plain message. */
   readonly body: string;
 }
 
+export type WorkOrderKind = 'work-order' | 'quote-request';
+
+/** A work order that was uploaded and read: the Inbox's history. */
 export interface InboxLead extends StoredRecord {
-  readonly status?: string;
+  readonly type?: WorkOrderKind;
+  /** The customer's name. */
+  readonly from?: string;
+  /** The site. */
+  readonly address?: string;
+  readonly jobType?: string;
+  /** When it was read, as a UTC timestamp. */
+  readonly at?: string;
+}
+
+/** What a work order says, for the form that makes a quote or a job of it. '' is not known. */
+export interface WorkOrderPrefill {
+  /** Who gets the invoice. */
+  from: string;
+  /** The saved customer that it belongs to; the next three are that customer's own details. */
+  customerId: string;
+  custEmail: string;
+  clientPhone: string;
+  clientAddress: string;
+  /** Where the work is. */
+  address: string;
+  /** A title of a few words. */
+  jobType: string;
+  /** The phone to ring to arrange access. */
+  phone: string;
+  /** The tenant or whoever else is on site: name and phone in one text. */
+  siteContact: string;
+  notes: string;
+  /** As it was written, which needn't be a day: read it with `parseScanDate`. */
+  dueDate: string;
+  orderNo: string;
+  /** Who asked for the work: never an address of the user's own. */
+  senderEmail: string;
+  /** The e-mail's text, to read it again later. */
+  sourceEmail: string;
+}
+
+/** What the AI answers about a work order. Any key may be missing. */
+export interface WorkOrderAnswer {
+  not_job?: boolean;
+  customer?: string | null;
+  address?: string | null;
+  work?: string | null;
+  tenant?: string | null;
+  tenant_phone?: string | null;
+  contact?: string | null;
+  phone?: string | null;
+  order_no?: string | null;
+  due?: string | null;
+  details?: string | null;
+  is_quote?: boolean | null;
+}
+
+/** An e-mail with work in it that waits in the Inbox. It lives on the backend, never in a list. */
+export interface ForwardedOrder {
+  /** 'fwd_' and the row's id. */
+  readonly id: string;
+  readonly rowId: string;
+  readonly type: WorkOrderKind;
+  /** The customer's name, or the sender's address. */
+  readonly from: string;
+  readonly address: string;
+  readonly jobType: string;
+  /** When it arrived, as a UTC timestamp. */
+  readonly at: string;
+  /** There may be a job for it already. */
+  readonly dup: boolean;
+  readonly hasPdf: boolean;
+  /** '' without a PDF, and for one that is no work order. */
+  readonly pdfState: '' | 'reading' | 'done' | 'failed' | 'capped';
+  readonly pdfName: string;
+  readonly full: Readonly<WorkOrderPrefill>;
 }
 
 export interface Expense extends StoredRecord {
@@ -295,6 +376,8 @@ export interface Expense extends StoredRecord {
   readonly seriesStart?: string;
   /** The day on which the series had it due; missing means its date, which can be corrected. */
   readonly seriesDay?: string;
+  /** The last day that the series has had an entry for, where that entry was deleted. */
+  readonly seriesDoneTo?: string;
   /** Id of the crew member who paid. */
   readonly _crewBy?: string;
   /** Nobody has looked at it since it came from the crew member's phone. */
@@ -434,15 +517,40 @@ export interface TimeEntry extends StoredRecord {
   readonly note?: string;
 }
 
+/** Somebody who works for the business with the app's crew phone. The id is that of their slot on the rail. */
 export interface CrewMember extends StoredRecord {
   readonly name?: string;
+  readonly phone?: string;
+  readonly vehicleId?: string;
   /** The link to the member's phone. */
   readonly connectionId?: string;
-  /** Where the member's day starts. */
-  readonly homeLat?: number;
-  readonly homeLng?: number;
+  /** The slots of earlier phones: what still names one of them is this member's. */
+  readonly formerIds?: readonly string[];
+  /** Where the member's day starts: they say so themselves. */
+  readonly homeAddr?: string;
+  readonly homeLat?: number | null;
+  readonly homeLng?: number | null;
+  /** Times are in milliseconds. */
+  readonly joinedAt?: number;
   /** Set when the member has left the crew. */
   readonly removedAt?: string | number | null;
+  /** When the phone was last heard of. */
+  readonly lastSeen?: number;
+  /** What the member last said of their work, of which job and when. */
+  readonly state?: '' | 'onway' | 'running' | 'done';
+  readonly stateJob?: string;
+  readonly stateAt?: number;
+  readonly msgs?: readonly CrewMessage[];
+}
+
+export interface CrewMessage {
+  readonly id: string;
+  readonly text: string;
+  /** Sent from the business's side. */
+  readonly mine: boolean;
+  readonly at: number;
+  /** Nobody of the business has opened it yet. */
+  readonly unread?: boolean;
 }
 
 export interface StoppedSeries extends StoredRecord {}
@@ -452,9 +560,42 @@ export interface SettingsGroup extends StoredRecord {
   readonly [field: string]: unknown;
 }
 
-export interface RailConnection extends StoredRecord {}
+/** A link to a property manager or to a crew member's phone, as every device of the business has it. */
+export interface RailConnection extends StoredRecord {
+  /** The same at both ends, and the record's id. */
+  readonly connection_id?: string;
+  /** What the business proves itself with on the rail. Never shown. */
+  readonly token?: string;
+  /** Missing means 'pm'. */
+  readonly kind?: 'pm' | 'employee';
+  /** The other end's name. */
+  readonly name?: string;
+  /** The crew member that the connection serves. */
+  readonly employeeId?: string;
+  readonly linked_at?: number;
+  /** How far the events of the other end are in the synced records: where a new device starts. */
+  readonly applied?: number;
+}
 
-export interface RailInvite extends StoredRecord {}
+/** A link that was sent, or a code that was read out, and that nobody has followed yet. */
+export interface RailInvite extends StoredRecord {
+  /** Its id on the rail, and the record's. */
+  readonly jti?: string;
+  /** Becomes the token of the connection. */
+  readonly tok?: string;
+  readonly link_token?: string;
+  /** When the link expires, in seconds or milliseconds. */
+  readonly exp?: number;
+  readonly kind?: 'pm' | 'employee';
+  readonly employeeId?: string;
+  /** The six digits of a crew invite, and when they expire as a UTC timestamp. */
+  readonly code?: string;
+  readonly codeExp?: string;
+  /** Id of the crew member whose phone the new one replaces. */
+  readonly replaces?: string;
+  /** Somebody took it back. It's watched until it expires: whoever follows it is cut off again. */
+  readonly cancelled?: boolean;
+}
 
 export interface Coordinates {
   readonly lat: number;

@@ -41,6 +41,11 @@ export function invoicedInPeriod(start: string, end: string): number {
   return takings(books().days, 'accruals', { start, end }).sales;
 }
 
+/** The days on which invoices were issued or paid. */
+export function invoiceDays(): string[] {
+  return books().days.map(({ day }) => day);
+}
+
 /** Sales and the GST on them over all invoices: what the activity statement calls G1 and 1A. */
 export function takingsIn(period: Period): Takings {
   return takings(books().days, acctMethod(), period);
@@ -70,18 +75,25 @@ interface Books {
   readonly days: readonly LedgerEntry[];
 }
 
-/** Lists are replaced on every change, so each is entered once, however many periods are asked for. */
+/** Lists and records are replaced on every change, so each is entered once, however often it's asked for. */
 const booksOf = new WeakMap<readonly Doc[], Books>();
+const entriesOf = new WeakMap<Doc, readonly LedgerEntry[]>();
 
 function books(): Books {
   const { docs } = lists;
   let entered = booksOf.get(docs);
   if (!entered) {
-    const invoices = docs.filter(isCounted).map((doc) => ({ doc, entries: ledgerEntries(doc) }));
+    const invoices = docs.filter(isCounted).map((doc) => ({ doc, entries: enter(doc) }));
     entered = { invoices, days: byDay(invoices.flatMap(({ entries }) => entries)) };
     booksOf.set(docs, entered);
   }
   return entered;
+}
+
+function enter(doc: Doc): readonly LedgerEntry[] {
+  let entries = entriesOf.get(doc);
+  if (!entries) entriesOf.set(doc, (entries = ledgerEntries(doc)));
+  return entries;
 }
 
 /** A cancelled invoice counts nowhere. */

@@ -42,6 +42,7 @@ export function _hasId(record: unknown): record is StoredRecord {
 
 export class HeldList {
   private pages: Page[] = [];
+  private readonly byId = new Map<string, StoredRecord>();
   private readonly pageOf = new Map<string, Page>();
   /** The records of all pages in one, until one of them changes. */
   private all: readonly StoredRecord[] | null = null;
@@ -49,71 +50,59 @@ export class HeldList {
   constructor(private readonly key: string) {}
 
   get records(): readonly StoredRecord[] {
-    return (this.all ??= this.pages.flatMap((page) => page.records));
+    // Many times as quick as `flatMap`, and every change of a long list does it.
+    return (this.all ??= ([] as StoredRecord[]).concat(...this.pages.map((page) => page.records)));
   }
 
   find(id: string): StoredRecord | undefined {
-    return this.pageOf.get(id)?.records.find((record) => isCalled(record, id));
+    return this.byId.get(id);
   }
 
   /** The record in the place of the one with its id, else at the end. */
   put(record: StoredRecord): void {
     const id = String(record.id);
+    const held = this.byId.get(id);
     const page = this.pageOf.get(id) ?? this.lastPage();
-    const place = page.records.findIndex((other) => isCalled(other, id));
-    if (place < 0) page.records.push(record);
-    else page.records[place] = record;
-    this.pageOf.set(id, page);
+    if (held) page.records[page.records.indexOf(held)] = record;
+    else page.records.push(record);
+    this.place(record, page);
     this.write(page);
   }
 
   remove(id: string): void {
+    const held = this.byId.get(id);
     const page = this.pageOf.get(id);
-    if (!page) return;
-    const place = page.records.findIndex((record) => isCalled(record, id));
-    page.records.splice(place, 1);
+    if (!held || !page) return;
+    page.records.splice(page.records.indexOf(held), 1);
+    this.byId.delete(id);
     this.pageOf.delete(id);
     if (page.records.length) return this.write(page);
     this.pages.splice(this.pages.indexOf(page), 1);
     this.drop(page);
   }
 
-  /** Holds these records and no others. Pages at the front that stay as they are aren't written. */
+  /** Holds these records and no others. */
   replace(records: readonly StoredRecord[]): void {
-    const before = this.pages;
-    const same = before.findIndex((page, at) => {
-      const start = at * PAGE;
-      return (
-        page.records.length !== PAGE ||
-        page.records.some((record, place) => record !== records[start + place])
-      );
-    });
-    const kept = same < 0 ? before.length : same;
-    this.pages = before.slice(0, kept);
-    this.pageOf.clear();
-    for (const page of this.pages) this.place(page);
-    for (const page of before.slice(kept)) this.drop(page);
-    for (let at = kept * PAGE; at < records.length; at += PAGE) {
-      const page = this.newPage(records.slice(at, at + PAGE));
-      this.place(page);
-      this.write(page);
+    for (const page of this.pages) this.drop(page);
+    const pages: Page[] = [];
+    for (let at = 0; at < records.length; at += PAGE) {
+      pages.push({ row: pages.length, records: records.slice(at, at + PAGE) });
     }
-    this.all = null;
+    this.takePages(pages);
+    for (const page of pages) this.write(page);
   }
 
   /** Takes in what the device holds; true unless some of it can't be read any more. */
   async read(): Promise<boolean> {
     const stored = await readRows(this.key);
     let isWhole = true;
-    this.pages = stored.map(([row, text]) => {
+    const pages = stored.map(([row, text]) => {
       const records = contents(text);
       if (!records) this.keepAside(text);
       isWhole &&= !!records;
       return { row: Number(row), records: (records ?? []) as StoredRecord[] };
     });
-    this.pageOf.clear();
-    for (const page of this.pages) this.place(page);
-    this.all = null;
+    this.takePages(pages);
     return this.takeOverText() && isWhole;
   }
 
@@ -135,17 +124,25 @@ export class HeldList {
 
   private lastPage(): Page {
     const last = this.pages.at(-1);
-    return last && last.records.length < PAGE ? last : this.newPage([]);
-  }
-
-  private newPage(records: StoredRecord[]): Page {
-    const page = { row: (this.pages.at(-1)?.row ?? -1) + 1, records };
+    if (last && last.records.length < PAGE) return last;
+    const page = { row: (last?.row ?? -1) + 1, records: [] };
     this.pages.push(page);
     return page;
   }
 
-  private place(page: Page): void {
-    for (const record of page.records) if (_hasId(record)) this.pageOf.set(String(record.id), page);
+  private takePages(pages: Page[]): void {
+    this.pages = pages;
+    this.all = null;
+    this.byId.clear();
+    this.pageOf.clear();
+    for (const page of pages) for (const record of page.records) this.place(record, page);
+  }
+
+  private place(record: StoredRecord, page: Page): void {
+    if (!_hasId(record)) return;
+    // Also numbers were ids once.
+    this.byId.set(String(record.id), record);
+    this.pageOf.set(String(record.id), page);
   }
 
   private write(page: Page): void {
@@ -157,11 +154,6 @@ export class HeldList {
     this.all = null;
     removeRow(this.key, page.row);
   }
-}
-
-/** Also numbers were ids once. */
-function isCalled(record: StoredRecord, id: string): boolean {
-  return record === null ? false : String(record.id) === id;
 }
 
 /** The list or the object that a stored text holds; null when it can't be read. */

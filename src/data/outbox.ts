@@ -46,6 +46,11 @@ export function _outbox(owner: string): OutboxEntry[] {
   return [...outboxOf(owner).values()];
 }
 
+/** Whether a record was deleted here and the backend hasn't heard of it. */
+export function waitingDelete(owner: string | null, type: string, recordId: string): boolean {
+  return owner !== null && outboxOf(owner).get(`${type} ${recordId}`)?.op === 'delete';
+}
+
 /** Queues an operation; the last one queued for a record wins. */
 export function _enqueue(owner: string, entry: OutboxEntry): void {
   const outbox = outboxOf(owner);

@@ -3,12 +3,13 @@ import { isObject } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { SETTINGS } from '#platform/build-settings';
 import { _hasId, heldList } from './held-lists';
-import { listAt, type ListName } from './lists';
+import { listAt, type ListName, type RecordOf } from './lists';
 import type { OutboxEntry, RecordRow } from './outbox';
 import { patientRequest } from './patient-request';
 import { noteChange, noteDelete } from './records';
 import { writeText } from './storage';
 import { SETTINGS_LEGACY_KEY } from './store';
+import { queueChanges } from './uploads';
 
 /** Reading the backend's records and joining them with those that the device holds. */
 
@@ -72,23 +73,43 @@ export function _isLegacySettingsRow(row: PulledRow): boolean {
   return row.type === 'settings' && row.record_id === 'settings';
 }
 
-/** Joins rows with the lists and answers which of these are different now. */
-export function mergeRows(
-  rows: readonly PulledRow[],
-  unsent: readonly OutboxEntry[],
-): Set<ListName> {
-  const changed = new Set<ListName>();
+/** The lists that a pull has changed, each with the records that it replaced as they were. */
+export type Replaced = { readonly [Name in ListName]?: readonly RecordOf<Name>[] };
+
+/** Joins rows with the lists, and sends back what only this device knows of their records. */
+export function mergeRows(rows: readonly PulledRow[], unsent: readonly OutboxEntry[]): Replaced {
+  const replaced = new Map<ListName, StoredRecord[]>();
+  const owed: OutboxEntry[] = [];
   const deletes = new Map(
     unsent.filter(({ op }) => op === 'delete').map((entry) => [nameOf(entry), entry.ts]),
   );
   for (const row of rows) {
-    const list = listAt(`vlm_${row.type}`);
+    const { type, record_id: recordId } = row;
+    const name = listAt(`vlm_${type}`);
+    const held = heldList(`vlm_${type}`).find(String(recordId));
     if (_isLegacySettingsRow(row)) writeText(SETTINGS_LEGACY_KEY, JSON.stringify(row.payload));
-    else if (!mergeRow(row, deletes)) continue;
-    if (list) changed.add(list);
+    else {
+      const isNews = mergeRow(row, held, deletes);
+      if (held && knowsMore(row)) owed.push({ type, recordId, op: 'upsert', ts: Date.now() });
+      if (!isNews) continue;
+    }
+    if (!name) continue;
+    const before = replaced.get(name) ?? [];
+    replaced.set(name, before);
+    if (held) before.push(held);
   }
-  for (const list of changed) noteChange(list);
-  return changed;
+  for (const name of replaced.keys()) noteChange(name);
+  for (const entry of owed) queueChanges([entry]);
+  return Object.fromEntries(replaced) as Replaced;
+}
+
+/**
+ * Whether the device holds more of a record than the backend: somebody has deleted it there and a
+ * third device brought it back, with what that one knew.
+ */
+function knowsMore({ type, record_id, deleted, payload }: PulledRow): boolean {
+  const held = heldList(`vlm_${type}`).find(String(record_id));
+  return !deleted && held !== undefined && sortedText(held) !== sortedText(payload);
 }
 
 function nameOf({ type, recordId }: OutboxEntry): string {
@@ -96,11 +117,14 @@ function nameOf({ type, recordId }: OutboxEntry): string {
 }
 
 /** Answers whether the row was news: most of them only bring back what this device has sent. */
-function mergeRow(row: PulledRow, deletes: ReadonlyMap<string, number>): boolean {
+function mergeRow(
+  row: PulledRow,
+  held: StoredRecord | undefined,
+  deletes: ReadonlyMap<string, number>,
+): boolean {
   const { type, payload } = row;
   const id = String(row.record_id);
   const list = heldList(`vlm_${type}`);
-  const held = list.find(id);
   const time = payload?._u ?? 0;
   if (row.deleted) {
     const name = listAt(`vlm_${type}`);

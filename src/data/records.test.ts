@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Customer } from '#core/types';
 import { hold, lists } from './lists';
 import { setDemoMode } from './mode';
+import { _enqueue } from './outbox';
 import { amend, change, find, put, receive, recordHooks, remove, restore, seed } from './records';
 import { setSession } from './session';
 import { queueChanges } from './uploads';
@@ -72,6 +73,13 @@ test('what the app writes by itself never beats a person', () => {
     ['blank', 1 - NOW],
   ]);
   expect(queued()).toEqual(['upsert a -8', `upsert next ${1 - NOW}`]);
+});
+
+test('a fresh copy of what was deleted here doesn’t take the place of the delete', () => {
+  _enqueue('me', { type: 'cust', recordId: 'gone', op: 'delete', ts: NOW });
+  seed('custs', { id: 'gone', name: 'Gus' });
+  expect(find('custs', 'gone')).toBeUndefined();
+  expect(queued()).toEqual([]);
 });
 
 test('what came from the backend is taken in as it is, over what hasn’t gone up yet', () => {

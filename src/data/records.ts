@@ -1,9 +1,16 @@
 import { guarded } from '#core/guard';
-import { changedVersion, joined, wholeVersion } from '#core/record-versions';
+import {
+  amendedVersion,
+  changedVersion,
+  joined,
+  lateVersion,
+  wholeVersion,
+} from '#core/record-versions';
 import type { StoredRecord } from '#core/types';
 import { keyOf, type ListName, listOf, type RecordOf } from './lists';
 import { SB_ENABLED } from './mode';
-import { sbUser } from './session';
+import { waitingDelete } from './outbox';
+import { dataOwner, ownerTag, sbUser } from './session';
 import { queueChanges } from './uploads';
 
 /**
@@ -60,15 +67,22 @@ export function change<Name extends ListName>(
 
 /**
  * Like `change`, for what the app writes by itself (answers of a poll, finished uploads, repairs):
- * it never beats what a person has changed meanwhile, on whichever device.
+ * it never beats what a person has changed meanwhile, on whichever device. News that can arrive late
+ * says when it happened: then what has been changed since stays, also here.
  */
 export function amend<Name extends ListName>(
   name: Name,
   id: string | null | undefined,
   fields: Partial<RecordOf<Name>>,
+  happenedAt?: number,
 ): RecordOf<Name> | undefined {
   const record: StoredRecord | undefined = find(name, id);
-  const version = record && changedVersion(record, { ...record, ...fields }, (record._u ?? 0) + 1);
+  if (!record) return undefined;
+  const amended = { ...record, ...fields };
+  const version =
+    happenedAt === undefined
+      ? amendedVersion(record, amended)
+      : lateVersion(record, amended, happenedAt);
   if (version) store(name, [version]);
   return find(name, id);
 }
@@ -78,7 +92,9 @@ export function amend<Name extends ListName>(
  * nothing happens where there is one, and a fresh copy never beats one that somebody worked on.
  */
 export function seed<Name extends ListName>(name: Name, record: RecordOf<Name>): void {
-  if (!find(name, record.id)) store(name, [{ ...record, _u: 1 }]);
+  // In the outbox it would take the place of the delete, and come back everywhere.
+  const deleted = waitingDelete(dataOwner() ?? ownerTag(), typeOf(name), record.id);
+  if (!find(name, record.id) && !deleted) store(name, [{ ...record, _u: 1 }]);
 }
 
 /** Brings records back as they were, payments and all, whatever has been changed or deleted since. */

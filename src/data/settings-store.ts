@@ -134,7 +134,7 @@ export function _settingGroupOf(field: string): string {
 }
 
 /** The fields by the groups that they belong to; those that are no settings are left out. */
-function groupsOf(fields: object): SettingsGroup[] {
+export function groupsOf(fields: object): SettingsGroup[] {
   const groups = new Map<string, SettingsGroup>();
   for (const [field, value] of Object.entries(fields)) {
     if (value === undefined || SETTING_DROP.includes(field)) continue;

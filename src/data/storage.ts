@@ -177,11 +177,10 @@ export async function storedGroups(): Promise<string[]> {
   const groups = Array.from(unsettled.values(), ({ key }) =>
     typeof key === 'object' ? key[0] : '',
   );
-  const rows = database?.transaction(STORE).objectStore(STORE);
-  let next = rows && (await firstKey(rows, []));
-  while (rows && next) {
+  if (!database) return groups;
+  const rows = database.transaction(STORE).objectStore(STORE);
+  for (let next = await firstKey(rows, []); next; next = await firstKey(rows, [next[0], []])) {
     groups.push(next[0]);
-    next = await firstKey(rows, [next[0], []]);
   }
   return groups;
 }

@@ -207,6 +207,19 @@ test('what waits to go up is joined with what comes down, and then sent', async 
   expect(unsentCount(OWNER)).toBe(0);
 });
 
+test('what only this device still knows of a record is sent, once', async () => {
+  const paid = { t: 2, by: 'ann', a: 'part-paid' };
+  hold('docs', [{ id: 'd1', number: '1', type: 'quote', _u: 2, _log: [paid] }]);
+  // Deleted meanwhile, and brought back by a device that hadn't heard of the payment.
+  backend.put('docs', { id: 'd1', number: '2', type: 'quote', _u: 5 } as StoredRecord);
+  await pullOnce();
+  await settle();
+  expect(backend.uploads.at(-1)).toMatchObject([{ payload: { number: '2', _log: [paid] } }]);
+  await pullOnce();
+  await settle();
+  expect(backend.uploads).toHaveLength(1);
+});
+
 test('a lost page of a long pull is asked for again, the first one fails at once', async () => {
   backend.write(
     Array.from({ length: 2500 }, (_, place) => ({
@@ -273,7 +286,7 @@ test('the old single settings record is parked and never joins the groups', asyn
   backend.put('settings', { id: 'settings', name: 'old' } as StoredRecord);
   await pullOnce();
   // What no group holds comes from it.
-  expect(arrived.mock.lastCall?.[0]).toEqual(new Set(['settings']));
+  expect(arrived.mock.lastCall?.[0]).toEqual({ settings: [] });
   expect(lists.settings).toEqual([]);
   expect(readText('vlm_settings_legacy')).toContain('old');
 });
@@ -327,7 +340,7 @@ test('what this device has sent itself comes back without a repaint', async () =
   const before = lists.docs;
   backend.put('docs', { ...rest, number: '3', id } as StoredRecord);
   await pullOnce();
-  expect(arrived.mock.calls).toMatchObject([[new Set(['docs']), { docs: before }]]);
+  expect(arrived.mock.calls).toEqual([[{ docs: before }]]);
   expect(recordHooks.changed).toHaveBeenCalledExactlyOnceWith(new Set(['docs']));
 });
 
@@ -339,6 +352,15 @@ test('a repaint that throws fails the pull but not the next one', async () => {
   expect(await pullOnce()).toBe(false);
   expect(_sbPulled).toBe(true);
   expect(await pullOnce()).toBe(true);
+});
+
+test('a business that has only settings asks for what is new, not for everything', async () => {
+  backend.put('settings', { id: 'biz' });
+  await pullOnce();
+  const asked = vi.spyOn(backend, 'fetch');
+  vi.stubGlobal('fetch', backend.fetch);
+  await pullOnce();
+  expect(asked.mock.lastCall?.[0]).toContain('server_updated_at=gt.');
 });
 
 test('records that were wiped while the cursor stayed come back whole', async () => {

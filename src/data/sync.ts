@@ -1,10 +1,9 @@
 import { guarded } from '#core/guard';
 import type { StoredRecord } from '#core/types';
 import { _hasId, heldKeys, heldList } from './held-lists';
-import { type ListName, type Lists, lists } from './lists';
 import { setPushGate } from './mode';
 import { forgetOutbox } from './outbox';
-import { _pullPages, mergeRows, type PulledRow } from './pull';
+import { _pullPages, mergeRows, type PulledRow, type Replaced } from './pull';
 import { readText, removeKey, writeText } from './storage';
 import { K } from './store';
 import { flushOutbox, queueChanges, sendable, travellingOwner } from './uploads';
@@ -13,8 +12,7 @@ import { flushOutbox, queueChanges, sendable, travellingOwner } from './uploads'
 
 /** Calls that go up: filled in src/app. */
 export const syncHooks = {
-  /** A pull has changed these lists. `before` are all of them as they were. */
-  rowsArrived: (changed: ReadonlySet<ListName>, before: Lists): void => void [changed, before],
+  rowsArrived: (replaced: Replaced): void => void replaced,
   /** A pull was applied, with or without rows. */
   pullApplied: (): void => {},
   /** A pull ended, well or badly. */
@@ -27,6 +25,18 @@ const FIRST_PULL_RETRY_MS = 15_000;
 
 let nextPull: ReturnType<typeof setTimeout> | undefined;
 let pulling: { owner: string; cursor: string; applied: Promise<boolean> } | null = null;
+let pullsPaused = false;
+
+/**
+ * Nothing is pulled until the function that it answers is called: news would mix with the records that
+ * are about to be replaced.
+ */
+export function pausePulls(): () => void {
+  pullsPaused = true;
+  return () => {
+    pullsPaused = false;
+  };
+}
 
 /** Starts a pull; nothing waits for it. */
 export function sbPullAll(): void {
@@ -39,7 +49,7 @@ export function sbPullAll(): void {
  */
 export async function pullOnce(): Promise<boolean> {
   const owner = travellingOwner();
-  if (!owner) return false;
+  if (!owner || pullsPaused) return false;
   setPushGate(false);
   // A cursor that outlived the records would make every pull come back empty.
   if (_getCursor(owner) && !holdsAnything()) forgetProgress(owner);
@@ -67,10 +77,9 @@ async function pull(owner: string, cursor: string): Promise<boolean> {
 
 function apply(owner: string, rows: readonly PulledRow[]): true {
   const missing = readText(reconciledKey(owner)) ? null : missingIn(rows);
-  const before = { ...lists };
-  const changed = mergeRows(rows, sendable(owner));
+  const replaced = mergeRows(rows, sendable(owner));
   _setCursor(owner, rows.at(-1)?.server_updated_at ?? '');
-  if (changed.size) syncHooks.rowsArrived(changed, before);
+  if (Object.keys(replaced).length) syncHooks.rowsArrived(replaced);
   setPushGate(true);
   if (missing) {
     sbPushAll(missing);
@@ -140,6 +149,11 @@ function cursorKey(owner: string): string {
 
 function reconciledKey(owner: string): string {
   return `quorvel_v2_reconciled_${owner}`;
+}
+
+/** False on a new device, and where a list can't be read, until a pull has brought all of it. */
+export function holdsWholeBusiness(owner: string): boolean {
+  return readText(reconciledKey(owner)) !== null;
 }
 
 function _getCursor(owner: string): string {

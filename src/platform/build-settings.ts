@@ -15,6 +15,8 @@ export interface BuildSettings {
   IMAGE_UPLOAD_PRESET: string;
   /** The address that the product's own mail comes from. */
   SENDING_EMAIL: string;
+  /** The domain of the addresses that businesses forward their work orders to. */
+  FWD_DOMAIN: string;
   /** Where reports of AI-written text go. */
   REVIEW_EMAIL: string;
   /** The payment provider's dashboard, and the interface that the page may call. */
@@ -22,6 +24,14 @@ export interface BuildSettings {
   PAYMENT_API_URL: string;
   /** Base address of the rail, the second hosted project: its functions are below /functions/v1/. */
   RAIL_URL: string;
+  /** The property managers' own site, where they open a business's link. */
+  PM_SITE_URL: string;
+  /** Shows the settings that start a link with a property manager. */
+  RAIL_PM_LINKING_ENABLED: boolean;
+  /** User id of the one account that maintains the app: only it can purge crew members. */
+  CREW_PURGE_UID: string;
+  /** User id of the one account that always sees the developer tools of voice. */
+  DEVELOPER_UID: string;
   /** Base address of the public geocoder, which is asked below /search. */
   GEOCODER_URL: string;
   /** Tap to Pay charges test cards only, or runs on a simulated reader. */
@@ -41,10 +51,15 @@ function read(): BuildSettings {
     IMAGE_DELIVERY_HOST: '',
     IMAGE_UPLOAD_PRESET: '',
     SENDING_EMAIL: '',
+    FWD_DOMAIN: '',
     REVIEW_EMAIL: '',
     PAYMENT_DASHBOARD_URL: '',
     PAYMENT_API_URL: '',
     RAIL_URL: '',
+    PM_SITE_URL: '',
+    RAIL_PM_LINKING_ENABLED: false,
+    CREW_PURGE_UID: '',
+    DEVELOPER_UID: '',
     GEOCODER_URL: '',
     TTP_IS_TEST: false,
     TTP_SIMULATED: false,

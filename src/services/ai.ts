@@ -11,7 +11,7 @@ import { sendMail } from './mail';
 
 export type AiBlock =
   | { type: 'text'; text: string; cache_control?: { type: 'ephemeral' } }
-  | { type: 'image'; source: { type: 'base64'; media_type: 'image/jpeg'; data: string } }
+  | { type: 'image'; source: { type: 'base64'; media_type: string; data: string } }
   | { type: 'document'; source: { type: 'base64'; media_type: 'application/pdf'; data: string } };
 
 export interface AiMessageRequest {
@@ -39,6 +39,8 @@ interface ErrorReply {
   error?: string | { message?: string };
 }
 
+/** Reading a long document takes the model most of a minute. */
+const ANSWER_LIMIT_MS = 90_000;
 const LAST_OUT_MAX = 4000;
 const REPORT_PREVIEW_MAX = 300;
 /** The caller tells at once what became of its request, which would hide the warning. */
@@ -48,8 +50,19 @@ const WARNING_DELAY_MS = 2500;
 let _AI_LAST_OUT = '';
 
 /** Fails on a network failure, on a reply that isn't JSON and on an error reply. */
-export async function _aiProxy(body: AiMessageRequest | AiHelpRequest): Promise<AiReply> {
-  const response = await efFetch('ai-proxy', body);
+export async function _aiProxy(
+  body: AiMessageRequest | AiHelpRequest,
+  answerLimitMs = ANSWER_LIMIT_MS,
+): Promise<AiReply> {
+  const response = await efFetch('ai-proxy', body, AbortSignal.timeout(answerLimitMs)).catch(
+    (failure: unknown) => {
+      const isLate = failure instanceof Error && failure.name === 'TimeoutError';
+      if (isLate) throw new Error('The AI service took too long — try again');
+      // What a browser says of a lost connection helps nobody.
+      const isOffline = failure instanceof TypeError;
+      throw isOffline ? new Error('No connection. Please try again when online') : failure;
+    },
+  );
   if (response.headers.get('X-AI-Warn') === 'half') {
     const warning = 'Heads up — you’re halfway through this month’s AI allowance';
     setTimeout(() => toast(warning), WARNING_DELAY_MS);
@@ -63,7 +76,7 @@ export async function _aiProxy(body: AiMessageRequest | AiHelpRequest): Promise<
   return reply;
 }
 
-function textOf(reply: AiReply): string {
+export function textOf(reply: AiReply): string {
   const blocks = reply.content ?? [];
   return blocks.map((block) => (block.type === 'text' ? (block.text ?? '') : '')).join('');
 }

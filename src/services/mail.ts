@@ -4,6 +4,10 @@ import { efFetch } from '#data/backend-client';
 import { BIZ } from '#data/business';
 import { HUNG_MS } from '#data/patient-request';
 import { SETTINGS } from '#platform/build-settings';
+import { tell } from '#ui/dialogs';
+
+/** The backend's answer when the mail server took the mail and said nothing more. */
+const MAIL_SERVER_SILENT = 504;
 
 export interface Mail {
   to: string;
@@ -15,8 +19,11 @@ export interface Mail {
   fromProduct?: boolean;
 }
 
-/** Answers what went wrong, for the person to read; '' when the backend has taken the mail. */
-export async function sendMail(mail: Mail): Promise<'' | 'Send failed' | 'No connection'> {
+/** What went wrong, for the person to read. After 'No answer' the mail may have gone out. */
+export type MailFailure = 'Send failed' | 'No connection' | 'No answer';
+
+/** Answers '' when the backend has taken the mail. */
+export async function sendMail(mail: Mail): Promise<'' | MailFailure> {
   const { to, cc = '', subject, body, attachment, fromProduct = false } = mail;
   const request = {
     to,
@@ -32,10 +39,19 @@ export async function sendMail(mail: Mail): Promise<'' | 'Send failed' | 'No con
     const response = await efFetch('send-email', request, AbortSignal.timeout(HUNG_MS));
     // The sign-in page of a public network answers everything with success, but not in JSON.
     await response.json();
-    return response.ok ? '' : 'Send failed';
-  } catch {
-    return 'No connection';
+    if (response.ok) return '';
+    return response.status === MAIL_SERVER_SILENT ? 'No answer' : 'Send failed';
+  } catch (failure) {
+    const isLate = failure instanceof Error && failure.name === 'TimeoutError';
+    return isLate ? 'No answer' : 'No connection';
   }
+}
+
+/** Sending it again, or another way, is for the person to decide: the customer may have it. */
+export function tellUnsure(to: string): void {
+  void tell(
+    `No answer yet — your email to ${to} may have gone out. Check with them before you send it again.`,
+  );
 }
 
 /** Something that a mail can be sent to. */

@@ -4,25 +4,38 @@ const SAME_PLACE = 12;
 /**
  * The second half of a double click belongs to what the first half pressed. When that has opened
  * another screen or brought another button to the same place, it must not press there: it would
- * send, pay or approve something that nobody has seen yet.
+ * send, pay or approve something that nobody has seen yet. Nor may it put the cursor into a field:
+ * on a phone the keyboard would cover what has just opened.
  */
 export function guardDoubleClicks(): void {
   let last = { pressed: null as Element | null, x: 0, y: 0 };
+  const isStray = (event: MouseEvent) =>
+    event.detail > 1 &&
+    Math.hypot(event.clientX - last.x, event.clientY - last.y) <= SAME_PLACE &&
+    pressedBy(event) !== last.pressed;
+  document.addEventListener(
+    'mousedown',
+    (event) => {
+      if (isStray(event)) event.preventDefault();
+    },
+    { capture: true },
+  );
   document.addEventListener(
     'click',
     (event) => {
-      const target = event.target as HTMLInputElement;
-      // A press on a label presses its control, too.
-      const pressed = target.closest('button, a, label') ?? target.labels?.[0] ?? target;
-      const { clientX: x, clientY: y, detail } = event;
-      const isSamePlace = Math.hypot(x - last.x, y - last.y) <= SAME_PLACE;
-      if (detail > 1 && isSamePlace && pressed !== last.pressed) {
+      if (isStray(event)) {
         event.preventDefault();
         event.stopPropagation();
-      } else if (detail) {
-        last = { pressed, x, y };
+      } else if (event.detail) {
+        last = { pressed: pressedBy(event), x: event.clientX, y: event.clientY };
       }
     },
     { capture: true },
   );
+}
+
+/** A press on a label presses its control, too. */
+function pressedBy({ target }: MouseEvent): Element {
+  const element = target as HTMLInputElement;
+  return element.closest('button, a, label') ?? element.labels?.[0] ?? element;
 }

@@ -41,18 +41,20 @@ export function placeMessageBar(): void {
   const foot = document.querySelector(
     ':is(.fs-screen, .mo).open:not([inert]) :is(.fs-foot, .mo-foot)',
   );
-  const buttons = [...(foot?.querySelectorAll('button') ?? [])].map((button) =>
-    button.getBoundingClientRect(),
-  );
   const { left, right, top, bottom } = bar.getBoundingClientRect();
-  const covers = buttons.some(
-    (button) =>
-      button.width > 0 &&
-      button.left < right &&
-      button.right > left &&
-      button.top < bottom &&
-      button.bottom > top,
-  );
+  // A screen that has just opened still slides in: what counts is where its buttons come to rest.
+  const surface = foot?.closest<HTMLElement>('.fs-screen, .mo');
+  const ahead = surface ? surface.getBoundingClientRect().left - surface.offsetLeft : 0;
+  const covers = [...(foot?.querySelectorAll('button') ?? [])].some((button) => {
+    const place = button.getBoundingClientRect();
+    return (
+      place.width > 0 &&
+      place.left - ahead < right &&
+      place.right - ahead > left &&
+      place.top < bottom &&
+      place.bottom > top
+    );
+  });
   if (covers && foot) {
     bar.style.bottom = `${innerHeight - foot.getBoundingClientRect().top + APART_PX}px`;
   }

@@ -22,8 +22,6 @@ export interface ScreenParts extends Lifetime {
   title: Paintable;
   /** Id for the title, where code changes it (with `paint`). */
   titleId?: string;
-  /** In place of closing the screen when the back arrow is pressed. */
-  onBack?: () => void;
   /** Buttons at the right of the header. */
   actions?: Paintable;
   body: Paintable;
@@ -35,7 +33,7 @@ export interface ScreenParts extends Lifetime {
 /** A full screen (class fs-screen), hidden until openScreen. */
 export function screen(parts: ScreenParts): TemplateResult {
   const titleId = parts.titleId ?? `${parts.id}-title`;
-  const back = parts.onBack ?? (() => closeScreen(parts.id));
+  const back = () => closeScreen(parts.id);
   return html`<section
     id=${parts.id}
     class="fs-screen"
@@ -71,14 +69,12 @@ export interface ModalParts extends Lifetime {
   footer?: Paintable;
   /** 400 for modals that open over screens, 420 for those that open over these. */
   z?: number;
-  /** In place of closing the modal when its backdrop or its cross is pressed. */
-  onClose?: () => void;
 }
 
 /** A dialog on a dimmed backdrop (class mo), hidden until openM. */
 export function modal(parts: ModalParts): TemplateResult {
   const titleId = parts.titleId ?? `${parts.id}-title`;
-  const close = parts.onClose ?? (() => closeM(parts.id));
+  const close = () => closeM(parts.id);
   const onBackdrop = (event: Event) => {
     if (event.target === event.currentTarget) close();
   };

@@ -3,7 +3,10 @@ import { calmMotion } from './motion';
 import { paint, type Paintable } from './paint';
 
 export interface TypeAheadOptions<T> {
-  items: () => readonly T[];
+  /** Suggested are those whose label holds what is typed. */
+  items?: () => readonly T[];
+  /** In place of `items`: what to suggest for a text in small letters. */
+  find?: (typed: string) => readonly T[];
   label?: (item: T) => string;
   row?: (item: T) => Paintable;
   onPick?: (item: T) => void;
@@ -27,7 +30,7 @@ export function setupAutocomplete<T>(
 
   const label = options.label ?? String;
   const row = options.row ?? label;
-  let found: T[] = [];
+  let found: readonly T[] = [];
   let marked = -1;
 
   const hide = () => {
@@ -57,7 +60,10 @@ export function setupAutocomplete<T>(
     );
   const draw = () => {
     const typed = input.value.trim().toLowerCase();
-    found = options.items().filter((item) => label(item).toLowerCase().includes(typed));
+    found =
+      options.find?.(typed) ??
+      options.items?.().filter((item) => label(item).toLowerCase().includes(typed)) ??
+      [];
     marked = -1;
     paint(drop, rows());
     drop.classList.toggle('show', found.length > 0);

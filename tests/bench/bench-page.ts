@@ -2,14 +2,17 @@ import { start } from '#app/start';
 import type { Doc } from '#core/types';
 import { storeSession } from '#data/backend-client';
 import { lists } from '#data/lists';
+import { setPushGate } from '#data/mode';
 import { change } from '#data/records';
 import { OWNER_TAG_KEY } from '#data/session';
 import { openStorage, writesSettled, writeText } from '#data/storage';
 import { pullOnce } from '#data/sync';
+import { drainOutbox } from '#data/uploads';
 import { fdocs } from '#features/documents/doc-list';
 import { newDoc } from '#features/documents/doc-editor';
+import { element } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { show } from '#ui/tabs';
+import { show, type TabId } from '#ui/tabs';
 import { OWNER } from './large-business';
 
 /** Milliseconds until the device holds a change, and how long the page answered nobody else. */
@@ -71,7 +74,21 @@ const bench = {
     return kept;
   },
 
-  /** Saving one changed document, with all that sync and the screen on show do about it. */
+  /** What is on show when something changes. */
+  async on(tab: TabId): Promise<void> {
+    show(tab);
+  },
+
+  /** Saving one changed document while nothing can go up: until the device holds it. */
+  async store(round: number): Promise<Kept> {
+    setPushGate(false);
+    const kept = await bench.save(round);
+    setPushGate(true);
+    await drainOutbox(1000);
+    return kept;
+  },
+
+  /** Saving one changed document, with all that sync and the tab on show do about it. */
   async save(round: number): Promise<Kept> {
     return timed(() => {
       change('docs', docOf(round).id, { description: `Changed in round ${round}` });
@@ -127,6 +144,24 @@ const bench = {
     return drawing(() => show('week'));
   },
 
+  async expenses(): Promise<number> {
+    show('clients');
+    return drawing(() => show('exp'));
+  },
+
+  async expensesYear(round: number): Promise<number> {
+    return drawing(() => chooseYear('exp-fy', round));
+  },
+
+  async income(): Promise<number> {
+    show('clients');
+    return drawing(() => show('income'));
+  },
+
+  async incomeYear(round: number): Promise<number> {
+    return drawing(() => chooseYear('fin-fy', round));
+  },
+
   async newQuote(): Promise<number> {
     const time = await drawing(() => newDoc('quote'));
     closeScreen('m-doc');
@@ -137,6 +172,13 @@ const bench = {
 Object.assign(globalThis, { bench });
 // The same page serves the floors, which want nothing else in memory.
 if (document.getElementById('app')) void start();
+
+/** Another financial year than in the round before. */
+function chooseYear(selectId: string, round: number): void {
+  const select = element<HTMLSelectElement>(selectId);
+  select.selectedIndex = (round % (select.length - 1)) + 1;
+  select.dispatchEvent(new Event('change'));
+}
 
 function docOf(round: number): { -readonly [Field in keyof Doc]: Doc[Field] } {
   return lists.docs[(round * 997) % lists.docs.length]!;
@@ -168,11 +210,12 @@ async function timed(work: () => unknown): Promise<Kept> {
   let still = 0;
   let isOver = false;
   const watch = async () => {
-    do {
+    for (;;) {
       await nextTask();
       still = Math.max(still, performance.now() - last);
       last = performance.now();
-    } while (!isOver);
+      if (isOver) return;
+    }
   };
   const watched = watch();
   await work();

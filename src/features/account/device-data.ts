@@ -9,7 +9,8 @@ import { loadSettings } from '#data/settings-store';
 import { openStorage, removeKey } from '#data/storage';
 import { K, wipeNonKAccountKeys } from '#data/store';
 import { forgetProgress, forgetSyncState } from '#data/sync';
-import { loadRecurStop } from '#features/expenses/expenses';
+import { loadRecurStop } from '#features/expenses/recurring-expenses';
+import { forgetScans } from '#features/inbox/order-reading';
 import { _odoMigrate } from '#features/travel/odometer-readings';
 import { ensureDefaultVehicle } from '#features/travel/vehicles';
 import { _screenStack, closeScreen, closeSurface, getTopModal } from '#ui/screens';
@@ -52,7 +53,11 @@ export function wipeBusiness(owners: readonly (string | null)[]): void {
   closeSurfaces();
   for (const key of Object.values(K)) removeKey(key);
   guarded('device-only keys', wipeNonKAccountKeys);
-  for (const owner of owners) if (owner) forgetSyncState(owner);
+  for (const owner of owners) {
+    if (!owner) continue;
+    forgetSyncState(owner);
+    forgetScans(owner);
+  }
   forgetLists('vlm_');
   resetBusiness();
 }

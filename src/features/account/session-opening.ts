@@ -18,12 +18,12 @@ import {
 import { readText, removeKey, writeText } from '#data/storage';
 import { pullOnce, sbPullAll } from '#data/sync';
 import { coachProgressInit } from '#features/coach/coach-marks';
-import { empEnter } from '#features/crew/crew';
+import { empEnter } from '#crew-phone/phone-shell';
 import { updateNotif } from '#features/notices/bell';
 import { geoBackfill } from '#features/places/geocoding';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { renderWeek } from '#features/schedule/schedule';
-import { peopleCheckInvite } from '#features/team/team';
+import { peopleCheckInvite } from '#features/team/team-invitation';
 import { timerTickStart } from '#features/timer/job-timer';
 import { checkTimerOverrun } from '#features/timer/timer-overrun';
 import { checkOdometerPrompt } from '#features/travel/odometer';
@@ -131,8 +131,13 @@ function startWork(switching: boolean): void {
   guarded('job coordinates', geoBackfill);
 }
 
-/** The session has been renewed, perhaps with another role: tabs come, and a refused one closes. */
+/**
+ * The session has been renewed, perhaps with another role: tabs come, and a refused one closes. Also
+ * the address may have changed that the person logs in with.
+ */
 export function followRole(): void {
+  const email = SB_SESSION?.user?.email;
+  if (email) writeText(LAST_EMAIL_KEY, email);
   document.documentElement.classList.toggle('is-sup', supRestricted());
   const open = document.querySelector('.sc.active')?.id.replace('s-', '');
   if (open && !tabHooks.allowed(open as TabId)) show('week');

@@ -1,4 +1,4 @@
-import { openCrewScanner } from '#features/crew/crew';
+import { openCrewScanner } from '#crew-phone/join-crew';
 import { loadDemoMode } from '#features/demo/demo-mode';
 import { LAST_EMAIL_KEY } from '#data/session';
 import { readText } from '#data/storage';

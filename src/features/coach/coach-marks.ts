@@ -44,3 +44,28 @@ export function coachSettings(): void {
 export function coachQuickAdd(): void {
   notBuilt('coachQuickAdd');
 }
+
+export function coachTeamRoles(): void {
+  notBuilt('coachTeamRoles');
+}
+
+export function coachTeamRoster(): void {
+  notBuilt('coachTeamRoster');
+}
+
+export function coachTeamStatus(): void {
+  notBuilt('coachTeamStatus');
+}
+
+export function coachTeamMessages(): void {
+  notBuilt('coachTeamMessages');
+}
+
+export function coachVoice(): void {
+  notBuilt('coachVoice');
+}
+
+export function markCoachSeen(id: string): void {
+  notBuilt('markCoachSeen');
+  void id;
+}

@@ -128,7 +128,7 @@ export function saveClient(): void {
   const { record } = opened;
   const customer = record
     ? editedRecord(lists.custs, record, opened.fields, fields)
-    : { id: freshId('c_', lists.custs), ...fields };
+    : { id: freshId('c_'), ...fields };
   put('custs', customer);
   closeScreen('m-client');
 

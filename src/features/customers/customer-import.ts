@@ -238,7 +238,7 @@ function _impDoImport(): void {
     return;
   }
   const type = control('imp-type').value;
-  const ids = freshIds('c_', kept.length, lists.custs);
+  const ids = freshIds('c_', kept.length);
   const imported = kept.map((candidate, place) => ({
     id: ids[place],
     type,

@@ -4,7 +4,7 @@ import { lists } from '#data/lists';
 import { _myOwnEmails } from '#features/inbox/own-emails';
 
 /** Mail providers that anybody may use: an address there says nothing about the business. */
-const _CLIENT_GENERIC_DOMAINS = new Set([
+export const _CLIENT_GENERIC_DOMAINS = new Set([
   'gmail',
   'outlook',
   'hotmail',

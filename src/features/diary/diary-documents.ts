@@ -1,5 +1,5 @@
 /** What a quote or an invoice adds to a diary. */
-import { docTotal } from '#core/money';
+import { docTotal, inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Photo, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
@@ -25,14 +25,14 @@ export function buildDocDiary(docId: string): DiaryEntry[] {
 export function lifeOf(doc: Doc): DiaryEntry[] {
   const { type, number, createdAt, sentAt, approvedAt, approvedBy } = doc;
   const isInvoice = type === 'invoice';
-  const name = `${isInvoice ? 'Invoice' : 'Quote'} ${number}`;
+  const name = [isInvoice ? 'Invoice' : 'Quote', number].filter(Boolean).join(' ');
   const entries: DiaryEntry[] = [
     {
       ...(createdAt ? { ts: _diaryTs(createdAt) } : { ts: _diaryDayTs(doc.date), dateOnly: true }),
       kind: isInvoice ? 'invoice' : 'quote',
       hue: isInvoice ? 'blue' : 'gold',
       title: `${name} created`,
-      detail: `$${docTotal(doc).toFixed(2)}${_byBit(doc.createdBy)}`,
+      detail: `${inCents(docTotal(doc))}${_byBit(doc.createdBy)}`,
     },
   ];
   if (sentAt) {

@@ -5,7 +5,7 @@ import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { eventTime } from '#features/documents/activity-log';
 import { viewDoc } from '#features/documents/doc-viewer';
-import { editExp } from '#features/expenses/expenses';
+import { editExp } from '#features/expenses/expense-form';
 import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
 import { toast } from '#ui/message-bar';

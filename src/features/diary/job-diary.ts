@@ -5,7 +5,7 @@ import { streetOf } from '#core/text';
 import type { Doc, Expense, Job, Photo, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
-import { expBillLine } from '#features/expenses/expenses';
+import { expBillLine } from '#features/expenses/billing-on';
 import { _logRowsFor } from './diary-changes';
 import { docPhotos, emailEntry, lifeOf, photoEntry } from './diary-documents';
 import { _diaryDayTs, _diaryTs, type DiaryEntry, endOfDay, inOrder } from './diary-entry';

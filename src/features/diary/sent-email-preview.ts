@@ -40,6 +40,7 @@ export function openEmailPreview(sentId: string): void {
         ${detailRow('Sent', eventTime(at))}
       </dl>
       ${status === 'failed' ? html`<p class="notice red"><b>Send failed</b></p>` : nothing}
+      ${status === 'unsure' ? html`<p class="notice orange">Nobody knows whether it arrived</p>` : nothing}
       ${
         rebuilt
           ? html`<p class="soft">

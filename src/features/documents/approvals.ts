@@ -252,6 +252,14 @@ function takeApproval(quote: Doc, { approved_at: approvedAt, approved_total }: A
   }
 }
 
+/** Tells of approvals that another device has heard of first; `before` are the changed ones as they were. */
+export function approvalsPulled(before: readonly Doc[]): void {
+  for (const quote of before.filter(awaitsApproval)) {
+    const doc = find('docs', quote.id);
+    if (doc?.status === 'approved' && doc.approvedExternal) announceApproval(doc);
+  }
+}
+
 function announceApproval({ id, number, customerName }: Doc): void {
   toast(`Quote ${number} approved by customer! ✅`);
   desktopNotify({

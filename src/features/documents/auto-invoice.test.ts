@@ -17,7 +17,6 @@ vi.mock('#ui/screens', () => ({ _screenStack: [], openM: vi.fn(), closeM: vi.fn(
 vi.mock('#features/coach/coach-marks', () => ({
   coachIntercept: (_id: string, _text: string, goOn: () => void) => goOn(),
 }));
-vi.mock('#features/rail/rail', () => ({ railJobForDoc: () => null, railCreds: () => null }));
 vi.mock('#features/jobs/job-status', () => ({
   setJobStatus: (job: Job, status: Job['status']) => {
     hold('jobs', [{ ...job, status }]);

@@ -1,13 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Doc, Job } from '#core/types';
-import { railCreds } from '#features/rail/rail';
+import { hold } from '#data/lists';
 import { DOC_ACTIONS } from './doc-actions';
-
-vi.mock('#features/rail/rail', async (original) => ({
-  ...(await original<object>()),
-  railJobForDoc: (doc: Doc) => (doc.jobId === 'j_rail' ? { id: 'j_rail' } : null),
-  railCreds: vi.fn(() => null),
-}));
 
 function buttons(doc: Partial<Doc>, status?: Job['status']): string[] {
   const job = status && { id: 'j_1', status };
@@ -18,7 +12,7 @@ function buttons(doc: Partial<Doc>, status?: Job['status']): string[] {
 }
 
 /** What every document offers, by the word on its send button. */
-const ALWAYS = ['Preview', 'Duplicate', 'Diary', 'Edit'];
+const ALWAYS = ['Preview', 'Duplicate', 'Message', '+ Expense', 'Diary', 'Edit'];
 
 test.each<[Partial<Doc>, Job['status'] | undefined, string[]]>([
   [{ status: 'draft' }, undefined, ['Mark Sent', 'Schedule', 'Invoice', 'Email Quote']],
@@ -32,13 +26,16 @@ test.each<[Partial<Doc>, Job['status'] | undefined, string[]]>([
 ])('%j with a job that is %s', (doc, job, expected) => {
   const shown = buttons(doc, job);
   expect(shown.filter((label) => /Xero/.test(label))).toHaveLength(doc.type === 'invoice' ? 1 : 0);
-  expect(shown.filter((label) => !/Xero/.test(label))).toEqual([...expected, ...ALWAYS]);
+  // What a paid one charges is settled.
+  const always = ALWAYS.filter((label) => label !== '+ Expense' || doc.status !== 'paid');
+  expect(shown.filter((label) => !/Xero/.test(label))).toEqual([...expected, ...always]);
 });
 
 test('an invoice of a property manager’s job names whom it goes to', () => {
+  hold('jobs', [{ id: 'j_rail', railRepairId: 'r_1' }]);
   const invoice = { type: 'invoice', status: 'paid', jobId: 'j_rail' } as const;
   expect(buttons(invoice)).toContain('Send Invoice to PM');
-  vi.mocked(railCreds).mockReturnValue({ id: 'r_1', name: 'Ray & Co' });
+  hold('railConnections', [{ id: 'k_1', token: 't', name: 'Ray & Co' }]);
   expect(buttons(invoice)).toContain('Send Invoice to Ray & Co');
   expect(buttons({ ...invoice, type: 'quote' })).toContain('Email Quote');
 });

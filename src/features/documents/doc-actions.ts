@@ -1,10 +1,14 @@
 /** What the owner can do with a document from its viewer, in the order of the buttons. */
 import type { Doc, DocStatus, Job } from '#core/types';
 import { BIZ } from '#data/business';
+import { supRestricted } from '#data/session';
 import { openDocDiary } from '#features/diary/diary';
+import { addExpenseFor } from '#features/expenses/expense-form';
+import { openCompose } from '#features/inbox/composer';
 import { viewJob } from '#features/jobs/job-detail';
 import { viewSourceEmail } from '#features/jobs/source-email';
-import { railCreds, railJobForDoc } from '#features/rail/rail';
+import { railJobForDoc } from '#features/rail/manager-reports';
+import { railCreds } from '#features/rail/rail-connections';
 import { scheduleQuoteNow } from '#features/schedule/work-lists';
 import type { Action } from '#ui/action-bar';
 import { closeScreen } from '#ui/screens';
@@ -14,6 +18,7 @@ import { editDoc } from './doc-editor';
 import { duplicateDoc, markApproved, markSent, toInvoice } from './doc-lifecycle';
 import { markPaid, openRecordPayment } from '#features/payments/invoice-payments';
 import { previewInApp } from './doc-preview';
+import { recipientOf } from './doc-recipient';
 import { invoiceOfQuote } from './doc-record';
 import { scheduleFromQuote } from './schedule-approved';
 import { emailWithPDF } from './send-document';
@@ -71,6 +76,25 @@ export const DOC_ACTIONS: readonly Action<OpenDoc>[] = [
   { label: sendLabel, icon: 'mail', look: 'gold', run: ({ doc }) => emailWithPDF(doc.id) },
   { label: 'Preview', icon: 'eye', look: 'side', run: ({ doc }) => previewInApp(doc.id) },
   { label: 'Duplicate', icon: 'copy', look: 'side', run: ({ doc }) => duplicateDoc(doc.id) },
+  {
+    label: 'Message',
+    icon: 'mail',
+    look: 'side',
+    run: ({ doc }) => {
+      closeScreen('m-docd');
+      openCompose(recipientOf(doc), '', doc.jobId, doc.id);
+    },
+  },
+  {
+    label: '+ Expense',
+    icon: 'receipt',
+    look: 'side',
+    when: ({ doc }) => doc.status !== 'paid' && doc.status !== 'void' && !supRestricted(),
+    run: ({ doc }) => {
+      closeScreen('m-docd');
+      addExpenseFor('doc', doc.id);
+    },
+  },
   { label: 'Diary', icon: 'clip', look: 'side', run: ({ doc }) => openDocDiary(doc.id) },
   {
     label: ({ doc }) => (doc.xeroInvoiceId ? 'In Xero' : 'Send to Xero'),

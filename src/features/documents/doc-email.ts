@@ -1,3 +1,4 @@
+import { OUTBOUND_MARKER } from '#core/document-marker';
 import { joined, type Markup, type MarkupValue } from '#core/markup';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
@@ -16,9 +17,6 @@ import {
   review,
 } from './doc-email-parts';
 import { dollars, dueDay } from './doc-figures';
-
-/** By this line the inbox knows a document that comes back to it, and doesn't take it for work. */
-const OUTBOUND_MARKER = 'QUORVEL-OUTBOUND-DOCUMENT-MARKER-DO-NOT-REIMPORT';
 
 /** The plain twin of the branded e-mail, for share sheets and mail links. */
 export function emailBody(doc: Doc, _subtotal: number, _gst: number, total: number): string {

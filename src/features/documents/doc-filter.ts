@@ -58,7 +58,7 @@ export function listedDocs(): Doc[] {
   return docs.toReversed().sort((a, b) => newerFirst(a.date ?? '', b.date ?? ''));
 }
 
-export function urgentDocs(chip: UrgentChip): Doc[] {
+export function urgentDocs(chip: UrgentChip): readonly Doc[] {
   return chip === 'attention' ? quotesNeedingAttention() : approvedNeedingSchedule();
 }
 

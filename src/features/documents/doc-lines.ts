@@ -1,7 +1,7 @@
 /** The lines of the document editor, drawn from its working copy. */
 import { posNum } from '#core/text';
 import type { Draft, LineItem } from '#core/types';
-import { crewLabel } from '#features/crew/crew';
+import { crewLabel } from '#features/crew/crew-roster';
 import { flashField } from '#ui/flash-field';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';

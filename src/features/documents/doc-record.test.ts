@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { hold, lists } from '#data/lists';
-import { crewSyncJobById } from '#features/crew/crew';
+import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { _docLicences, _stampQuoteInvoiced, counter, markLinkedJobInvoiced } from './doc-record';
 
 vi.mock('#features/jobs/job-series', () => ({
@@ -10,7 +10,7 @@ vi.mock('#features/jobs/job-series', () => ({
     throw new Error('no series');
   },
 }));
-vi.mock('#features/crew/crew', () => ({ crewSyncJobById: vi.fn() }));
+vi.mock('#features/crew/crew-dispatch', () => ({ crewSyncJobById: vi.fn() }));
 
 const invoice: Doc = {
   id: 'd_1',

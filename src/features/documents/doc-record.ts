@@ -1,4 +1,5 @@
 import { guarded } from '#core/guard';
+import { isBilled } from '#core/job-statuses';
 import { docTotal, isSettled } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job, LineItem } from '#core/types';
@@ -6,7 +7,7 @@ import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
 import { change, find } from '#data/records';
 import { sbUser } from '#data/session';
-import { crewSyncJobById } from '#features/crew/crew';
+import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { advanceSeries } from '#features/jobs/job-series';
 import { licLabelFor } from '#features/settings/licences';
 import { byName } from '#features/team/attribution';
@@ -61,7 +62,7 @@ export function invoiceOfQuote(quote: Doc | undefined): Doc | undefined {
 export function markLinkedJobInvoiced(doc: Doc): boolean {
   if (doc.type !== 'invoice' || doc.status !== 'sent') return false;
   const job = find('jobs', doc.jobId);
-  if (!job || ['invoiced', 'paid', 'finalised'].includes(job.status ?? '')) return false;
+  if (!job || isBilled(job)) return false;
   if (isProgressPayment(job, doc)) return false;
   change('jobs', job.id, { status: 'invoiced' });
   guarded('next job of the series', () => advanceSeries(job.id));

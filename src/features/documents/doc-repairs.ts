@@ -7,7 +7,7 @@ import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { amend } from '#data/records';
-import { crewSyncJobById } from '#features/crew/crew';
+import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { advanceSeries } from '#features/jobs/job-series';
 import { _docCreatedTs, counter, isProgressPayment } from './doc-record';
 

@@ -167,7 +167,7 @@ function endJob(invoice: Doc, before: Doc | null): void {
 }
 
 function saveCustomer({ customerName = '', phone, custEmail }: FormFields): string {
-  const id = freshId('c_', lists.custs);
+  const id = freshId('c_');
   put('custs', {
     id,
     name: customerName,

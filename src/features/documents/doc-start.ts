@@ -1,8 +1,7 @@
 import { addDays, todayStr } from '#core/days';
-import { freshIds } from '#core/records';
+import { freshId } from '#core/records';
 import type { Doc, DocType } from '#core/types';
 import { BIZ, businessDefaults } from '#data/business';
-import { lists } from '#data/lists';
 import { _stampCreated, counter } from './doc-record';
 
 /**
@@ -13,7 +12,7 @@ export function freshDoc(type: DocType, place = 0, date = todayStr()): Doc {
   const prefix = type === 'invoice' ? 'INV' : 'QT';
   const number = String(Number(counter(prefix)) + place).padStart(3, '0');
   return _stampCreated({
-    id: freshIds('d_', place + 1, lists.docs)[place],
+    id: freshId('d_'),
     number: `${prefix}-${number}`,
     type,
     status: 'draft',

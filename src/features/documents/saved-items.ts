@@ -143,7 +143,7 @@ function saveProd(): void {
     flashField('p-desc');
     return;
   }
-  const id = edited?.id ?? freshId('p_', lists.prods);
+  const id = edited?.id ?? freshId('p_');
   const stored = find('prods', id);
   // An item that was deleted meanwhile stays deleted.
   if (!edited || stored) put('prods', { ...stored, id, ...fields });

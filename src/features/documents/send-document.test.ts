@@ -3,7 +3,7 @@ import type { Doc, SentLogEntry } from '#core/types';
 import { efFetch } from '#data/backend-client';
 import { hold, lists } from '#data/lists';
 import { _openExternal } from '#platform/outside-links';
-import { ask } from '#ui/dialogs';
+import { ask, tell } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { ensureApprovalTokenSaved } from './approvals';
@@ -20,6 +20,7 @@ vi.mock('./approvals', () => ({
   approvalURL: (token: string) => `https://site.example/approve?token=${token}`,
   payURL: (token: string) => `https://site.example/pay?token=${token}`,
   ensureApprovalTokenSaved: vi.fn(),
+  pollApprovals: vi.fn(),
 }));
 vi.mock('./doc-editor', () => ({ editDoc: vi.fn() }));
 vi.mock('./doc-preview', () => ({
@@ -117,6 +118,14 @@ test.each<[string, () => Promise<Response>, string]>([
   expect(new URL(link).searchParams.get('subject')).toBe('Quote QT-001 — 1 Bay St');
   expect(autoMarkSent).toHaveBeenCalledWith('d_1');
   expect(lists.sentLog).toMatchObject([{ docId: 'd_1', status: 'failed' }]);
+});
+
+test('when nobody answers in time, the customer may have the mail: it isn’t sent another way', async () => {
+  vi.mocked(efFetch).mockRejectedValue(new DOMException('Too late', 'TimeoutError'));
+  await emailWithPDF('d_1');
+  expect(vi.mocked(tell).mock.lastCall?.[0]).toContain('may have gone out');
+  expect([vi.mocked(_openExternal).mock.calls, vi.mocked(openPDF).mock.calls]).toEqual([[], []]);
+  expect(lists.sentLog).toMatchObject([{ docId: 'd_1', status: 'unsure' }]);
 });
 
 test('lines without a price hold a document back; a free invoice goes out only on purpose', async () => {

@@ -8,15 +8,16 @@ import { logEvent } from '#data/events';
 import { find } from '#data/records';
 import { dataOwner } from '#data/session';
 import {
-  railCreds,
   railJobForDoc,
   railSendInvoice,
   railSendQuote,
   railSyncStatuses,
-} from '#features/rail/rail';
+} from '#features/rail/manager-reports';
+import { railCreds } from '#features/rail/rail-connections';
+import { railDocWaits } from '#features/rail/rail-outbox';
 import { _openExternal } from '#platform/outside-links';
 import { type PhoneFile, shareFromPhone } from '#platform/phone-files';
-import { sendMail } from '#services/mail';
+import { sendMail, tellUnsure } from '#services/mail';
 import { phoneFileOf } from '#services/pdf-file';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
@@ -138,22 +139,26 @@ async function sendToManager(doc: Doc, job: Job): Promise<boolean> {
   const agency = railCreds()?.name || 'your PM';
   toast(`Sending to ${agency}…`);
   const isInvoice = doc.type === 'invoice';
+  const what = isInvoice ? 'invoice' : 'quote';
   const landed = isInvoice
     ? await railSendInvoice(doc, job, await pdfBytes(doc))
     : await railSendQuote(doc, job);
-  if (!landed) {
-    const what = isInvoice ? 'invoice' : 'quote';
+  if (!landed && railDocWaits(doc.id)) {
     toast(`Saved — the ${what} will send to ${agency} when signal returns`);
     return false;
   }
-  noteIssued(doc);
+  if (!landed) {
+    previewInApp(doc.id);
+    toast(`Couldn't send the ${what} to ${agency} — share or print the PDF instead.`);
+    return false;
+  }
   guarded('job statuses to the agency', railSyncStatuses);
   toast(`${isInvoice ? 'Invoice' : 'Quote'} sent to ${agency}`);
   return true;
 }
 
 /** The agency gets an invoice also when its PDF can't be made. */
-async function pdfBytes(doc: Doc): Promise<Uint8Array | undefined> {
+async function pdfBytes(doc: Doc): Promise<Uint8Array<ArrayBuffer> | undefined> {
   try {
     return new Uint8Array((await buildPDF(doc)).output('arraybuffer'));
   } catch (failure) {
@@ -182,6 +187,11 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
   });
   // After a logout, or at the end of the session, the document is no longer this device's.
   if (dataOwner() !== owner) return false;
+  if (failure === 'No answer') {
+    logSentEmail(doc, to, subject, 'unsure');
+    tellUnsure(to);
+    return true;
+  }
   noteIssued(doc);
   logSentEmail(doc, to, subject, failure ? 'failed' : 'sent');
   if (failure) {

@@ -14,7 +14,7 @@ import {
 } from '#features/records/record-picker';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { badgeCls, pickField } from '#ui/parts';
-import { _expBillTargets, expBillLine } from './billing-on';
+import { _expBillTargets, billTargetLabel, expBillLine } from './billing-on';
 
 const TARGET = 'e-bill-target';
 
@@ -51,7 +51,9 @@ export function billOnBlock(): TemplateResult {
 export function showBillOn(billedTo?: BilledTo): void {
   control('e-bill').checked = !!billedTo;
   control('e-markup').value = String(toNumber(billedTo?.markupPct) || '');
-  fillExpBillDD(billedTo ? `${billedTo.kind}:${billedTo.id}` : '');
+  // Years of work are listed only for those who bill something on.
+  element(TARGET).replaceChildren();
+  if (billedTo) fillExpBillDD(`${billedTo.kind}:${billedTo.id}`);
   toggleExpBill();
 }
 
@@ -69,7 +71,7 @@ export function fillExpBillDD(preset: string): void {
   const select = element<HTMLSelectElement>(TARGET);
   select.replaceChildren(
     new Option('- Select job, quote or invoice -', ''),
-    ...targets.map(({ v, label }) => new Option(label, v)),
+    ...targets.map((target) => new Option(billTargetLabel(target), target.v)),
   );
   if (preset && !targets.some(({ v }) => v === preset)) {
     select.prepend(new Option('(this record)', preset));
@@ -78,7 +80,9 @@ export function fillExpBillDD(preset: string): void {
 }
 
 export function toggleExpBill(): void {
-  element('e-bill-options').hidden = !control('e-bill').checked;
+  const isOn = control('e-bill').checked;
+  element('e-bill-options').hidden = !isOn;
+  if (isOn && !element<HTMLSelectElement>(TARGET).length) fillExpBillDD('');
   syncExpBillBtn();
   renderExpBillPreview();
 }
@@ -132,7 +136,8 @@ export function openExpBillPicker(): void {
     emptyText: 'No open jobs, quotes or invoices to bill this on to.',
     onPick: (value) => {
       _rpSetSelect(TARGET, value);
-      syncExpBillBtn();
+      if (!value) control('e-bill').checked = false;
+      toggleExpBill();
     },
   });
 }

@@ -10,10 +10,11 @@ import { change, find } from '#data/records';
 export type BillTarget = {
   /** The kind, a colon and the id: the value that the form's select holds. */
   v: string;
-  label: string;
 } & ({ kind: 'job'; rec: Job } | { kind: 'doc'; rec: Doc });
 
 const MOST_MARKUP = 1000;
+/** Whoever reads it has to know that the line isn't on the invoice. */
+const INVOICED = ', which is already invoiced';
 
 /** What the customer is charged. The markup counts on all that was paid, GST included. */
 export function expBillLine(paid: Amount | undefined, markupPct: Amount | undefined): number {
@@ -24,21 +25,19 @@ export function expBillLine(paid: Amount | undefined, markupPct: Amount | undefi
 /** The open jobs, then the open quotes and invoices, each with the newest first. */
 export function _expBillTargets(): BillTarget[] {
   const jobs = lists.jobs.filter(
-    ({ status, seriesHidden }) =>
-      status !== 'finalised' && status !== 'cancelled' && !seriesHidden,
+    ({ status, seriesHidden }) => status !== 'finalised' && status !== 'cancelled' && !seriesHidden,
   );
   const docs = lists.docs.filter(({ status }) => status !== 'paid' && status !== 'void');
   return [
-    ...jobs.sort(newestFirst).map((rec): BillTarget => {
-      const label = `Job · ${customerOf(rec) || 'Job'} — ${fmtDate(rec.date)}`;
-      return { v: `job:${rec.id}`, kind: 'job', rec, label };
-    }),
-    ...docs.sort(newestFirst).map((rec): BillTarget => {
-      const kind = rec.type === 'invoice' ? 'Invoice' : 'Quote';
-      const label = `${kind} · ${rec.number ?? ''} — ${customerOf(rec)}`;
-      return { v: `doc:${rec.id}`, kind: 'doc', rec, label };
-    }),
+    ...jobs.sort(newestFirst).map((rec): BillTarget => ({ v: `job:${rec.id}`, kind: 'job', rec })),
+    ...docs.sort(newestFirst).map((rec): BillTarget => ({ v: `doc:${rec.id}`, kind: 'doc', rec })),
   ];
+}
+
+export function billTargetLabel({ kind, rec }: BillTarget): string {
+  if (kind === 'job') return `Job · ${customerOf(rec) || 'Job'} — ${fmtDate(rec.date)}`;
+  const type = rec.type === 'invoice' ? 'Invoice' : 'Quote';
+  return `${type} · ${rec.number ?? ''} — ${customerOf(rec)}`;
 }
 
 function newestFirst({ date: a = '' }: Job | Doc, { date: b = '' }: Job | Doc): number {
@@ -71,20 +70,21 @@ export function _expApplyBill(expense: Expense): string {
     const job = find('jobs', billedTo.id);
     if (!job) return '';
     change('jobs', job.id, { lineItems: withLine(job.lineItems) });
-    const note = isInvoiced(job) ? ', which is already invoiced' : '';
-    return `added to the ${customerOf(job) || 'job'} job${note}`;
+    return `added to the ${customerOf(job) || 'job'} job${isInvoiced(job) ? INVOICED : ''}`;
   }
   const doc = find('docs', billedTo.id);
   if (!doc || doc.status === 'paid' || doc.status === 'void') return '';
   change('docs', doc.id, { items: withLine(doc.items) });
-  return `added to ${doc.number || 'the document'}`;
+  return `added to ${doc.number || 'the document'}${doc.invoicedId ? INVOICED : ''}`;
 }
 
-/** Whoever reads it has to know that the line isn't on the invoice. */
 function isInvoiced({ id, status }: Job): boolean {
   if (status === 'invoiced' || status === 'paid' || status === 'finalised') return true;
   return lists.docs.some(
-    (doc) => doc.type === 'invoice' && doc.jobId === id && !['cancelled', 'void'].includes(doc.status ?? ''),
+    (doc) =>
+      doc.type === 'invoice' &&
+      doc.jobId === id &&
+      !['cancelled', 'void'].includes(doc.status ?? ''),
   );
 }
 

@@ -1,5 +1,192 @@
-import { notBuilt } from '#core/not-built';
+/** Reads a photo or PDF of a receipt and begins a new expense with it. */
+import type { Expense } from '#core/types';
+import { _isDemoMode } from '#data/mode';
+import { supervisorFeatureDenied } from '#data/roles';
+import { _pqPut } from '#features/photos/photo-database';
+import { _pqFlushOne, _pqUpload } from '#features/photos/photo-queue';
+import { _aiProxy } from '#services/ai';
+import { dataAddress } from '#services/data-address';
+import { _downscaleImage, imageType } from '#services/downscale-image';
+import { ICO, type IconName } from '#ui/icons';
+import { toast } from '#ui/message-bar';
+import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
+import { screen, waiting } from '#ui/parts';
+import { closeScreen, openScreen } from '#ui/screens';
+import { expenseDraft } from './expense-draft';
+import { newExp } from './expense-form';
+import { receiptLanded, _setReceiptBadge } from './receipt-badge';
+import { readReceipt, type ReceiptFile, receiptRequest } from './receipt-reading';
+
+const SCREEN = 'm-photoscan';
+const PDF = 'application/pdf';
+const FOLDER = 'receipts';
+
+/** The picked file; null before anything is picked and once the screen has closed. */
+let picked: (ReceiptFile & { name: string }) | null = null;
+
+export function receiptScanScreen(): TemplateResult {
+  return screen({
+    id: SCREEN,
+    title: 'Scan Receipt',
+    onClosed: () => (picked = null),
+    body: html`
+      <p class="soft">
+        Snap a photo, pick a screenshot from your gallery, or upload a PDF. AI reads the total, GST,
+        date and store, and fills in a new expense for you to confirm.
+      </p>
+      <div id="scan-preview"></div>
+      <div class="photo-buttons">
+        ${pickButton('Camera', 'camera', 'scan-camera')}
+        ${pickButton('Gallery', 'image', 'scan-gallery')} ${pickButton('PDF', 'doc', 'scan-pdf')}
+      </div>
+      <input
+        type="file"
+        id="scan-camera"
+        accept="image/*"
+        capture="environment"
+        hidden
+        @change=${photoSelected}
+      />
+      <input type="file" id="scan-gallery" accept="image/*" hidden @change=${photoSelected} />
+      <input
+        type="file"
+        id="scan-pdf"
+        accept="application/pdf,.pdf"
+        hidden
+        @change=${photoSelected}
+      />
+      <div id="scan-result" role="status"></div>
+    `,
+    footer: html`<button type="button" class="btn gold" id="scan-read" hidden @click=${scanPhoto}>
+      Read Receipt
+    </button>`,
+  });
+}
+
+function pickButton(label: string, icon: IconName, inputId: string): TemplateResult {
+  return html`<button type="button" class="btn" @click=${() => control(inputId).click()}>
+    ${ICO[icon]}${label}
+  </button>`;
+}
 
 export function openPhotoScan(): void {
-  notBuilt('openPhotoScan');
+  if (supervisorFeatureDenied('Receipt scanning')) return;
+  show(null);
+  openScreen(SCREEN);
+}
+
+export async function photoSelected(event: Event): Promise<void> {
+  const input = event.target as HTMLInputElement;
+  const file = input.files?.[0];
+  if (!file) return;
+  const dataUrl = await dataAddress(file).catch(() => null);
+  // The same file can be picked again.
+  input.value = '';
+  if (!dataUrl) {
+    say('This file can’t be opened. Pick another one.');
+    return;
+  }
+  const isPdf = file.type === PDF || /\.pdf$/i.test(file.name);
+  const [head, data = ''] = dataUrl.split(',', 2);
+  const type = isPdf ? PDF : /^data:([^;]*)/.exec(head!)![1]!;
+  show({ data, type, name: file.name || 'receipt.pdf' });
+}
+
+function show(file: typeof picked): void {
+  picked = file;
+  paint('scan-preview', file ? preview(file) : nothing);
+  paint('scan-result', nothing);
+  element('scan-read').hidden = !file;
+}
+
+function preview({ type, data, name }: NonNullable<typeof picked>): TemplateResult {
+  if (type !== PDF) return html`<img src="data:${type};base64,${data}" alt="The picked receipt" />`;
+  return html`<div class="card">
+    <span class="card-title">${name}</span>
+    <span class="card-line">PDF ready to read</span>
+    <span class="card-side">${ICO.doc}</span>
+  </div>`;
+}
+
+function say(text: string): void {
+  paint('scan-result', html`<p class="notice red">${text}</p>`);
+}
+
+export async function scanPhoto(): Promise<void> {
+  const file = picked;
+  if (!file) {
+    toast('Please select a photo first');
+    return;
+  }
+  if (!navigator.onLine) {
+    toast('Please try again when online');
+    return;
+  }
+  const button = element<HTMLButtonElement>('scan-read');
+  button.disabled = true;
+  paint(button, 'Reading...');
+  paint('scan-result', waiting('Reading receipt...'));
+  const outcome = await read(file);
+  button.disabled = false;
+  paint(button, 'Read Receipt');
+  // Whoever has left, or picked another file, is doing something else by now.
+  if (picked !== file) return;
+  if (typeof outcome === 'string') say(outcome);
+  else {
+    newExp(outcome);
+    void attachReceipt(file);
+    closeScreen(SCREEN);
+    toast('Receipt read ✓ Check the details and save');
+  }
+}
+
+/** The expense that the receipt tells of, or why there is none. */
+async function read(file: ReceiptFile): Promise<Partial<Expense> | string> {
+  try {
+    const reply = await _aiProxy(receiptRequest(await smallCopy(file)));
+    if (reply.cap_reached) {
+      return reply.message || 'Monthly AI limit reached — you can add this receipt manually.';
+    }
+    const notOne = "That doesn't look like a receipt. Try a clearer photo of the docket.";
+    return readReceipt(reply) ?? notOne;
+  } catch (failure) {
+    return `Scan failed: ${reasonOf(failure)}`;
+  }
+}
+
+/** How browsers put a lost connection, which helps nobody. */
+const LOST_CONNECTION = /failed to fetch|load failed|networkerror/i;
+
+function reasonOf(failure: unknown): string {
+  const reason = (failure instanceof Error && failure.message) || 'Unknown error';
+  return LOST_CONNECTION.test(reason) ? 'No connection. Please try again when online' : reason;
+}
+
+async function smallCopy(file: ReceiptFile): Promise<ReceiptFile> {
+  if (file.type === PDF) return file;
+  const data = await _downscaleImage(file.data, 1600, 0.8, file.type);
+  const type = imageType(data);
+  if (!type) throw new Error('This kind of picture can’t be read. Try a screenshot of it');
+  return { data, type };
+}
+
+/** Gives the open form its receipt, which is on its way to the image host from now on. */
+async function attachReceipt({ data, type }: ReceiptFile): Promise<void> {
+  const createdAt = Date.now();
+  const id = `r_${createdAt}_${Math.floor(Math.random() * 100_000)}`;
+  const mime = type === PDF ? PDF : 'image/jpeg';
+  const dataUrl = `data:${mime};base64,${data}`;
+  expenseDraft._pendingReceiptId = id;
+  _setReceiptBadge();
+  if (_isDemoMode) {
+    // The demo keeps nothing on the device.
+    const { secure_url: url } = await _pqUpload(dataUrl, FOLDER).catch(() => ({ secure_url: '' }));
+    receiptLanded(id, url ?? '');
+    return;
+  }
+  const item = { id, dataUrl, mime, createdAt, folder: FOLDER, attempts: 0 };
+  await _pqPut({ ...item, kind: 'receipt', label: 'receipt' }).catch(() =>
+    toast('Could not save receipt to this device'),
+  );
+  void _pqFlushOne(id);
 }

@@ -2,6 +2,7 @@
 import { expGroup } from '#core/expense-groups';
 import { type ExpenseSums, expenseSums } from '#core/expense-figures';
 import { ATO_RATE } from '#core/kilometre-rate';
+import { toNumber } from '#core/numbers';
 import type { Expense, Trip } from '#core/types';
 import { countedKm } from '#features/travel/trips';
 
@@ -50,6 +51,6 @@ export function vehicleDeduction(
 /** Work, then personal. */
 function drivenKm(trips: readonly Trip[]): [number, number] {
   const km: [number, number] = [0, 0];
-  for (const trip of trips) km[trip.tripType === 'personal' ? 1 : 0] += countedKm(trip);
+  for (const trip of trips) km[trip.tripType === 'personal' ? 1 : 0] += toNumber(countedKm(trip));
   return km;
 }

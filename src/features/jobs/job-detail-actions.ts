@@ -1,8 +1,11 @@
 /** What the owner can do with a job from its screen, in the order of the buttons. */
 import type { Doc, Job, JobStatus } from '#core/types';
+import { supRestricted } from '#data/session';
 import { openJobDiary } from '#features/diary/diary';
 import { invoiceFromJob } from '#features/documents/doc-lifecycle';
 import { emailWithPDF } from '#features/documents/send-document';
+import { addExpenseFor } from '#features/expenses/expense-form';
+import { openCompose } from '#features/inbox/composer';
 import type { Action } from '#ui/action-bar';
 import { closeScreen } from '#ui/screens';
 import { delJobSeries } from './job-deletion';
@@ -55,6 +58,14 @@ export const JOB_ACTIONS: readonly Action<OpenJob>[] = [
     run: ({ job }) => invoiceFromJob(job.id),
   },
   {
+    label: '+ Expense',
+    when: () => !supRestricted(),
+    run: ({ job }) => {
+      leave();
+      addExpenseFor('job', job.id);
+    },
+  },
+  {
     label: 'Send Invoice',
     icon: 'mail',
     when: ({ invoice }) => !!invoice,
@@ -98,6 +109,12 @@ export const JOB_ACTIONS: readonly Action<OpenJob>[] = [
 
 function is({ job }: OpenJob, ...statuses: JobStatus[]): boolean {
   return statuses.includes(job.status ?? 'pending');
+}
+
+/** Writes to the job's customer; the message shows in the job's diary. */
+export function emailCustomer(job: Job, address: string): void {
+  leave();
+  openCompose(address, '', job.id);
 }
 
 /** The next of several unfinished jobs must not open over the screen that follows. */

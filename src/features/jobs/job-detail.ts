@@ -4,6 +4,7 @@ import { guarded } from '#core/guard';
 import type { Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
+import { jobWhoRow } from '#features/crew/crew-assignee';
 import { invoiceOfJob } from '#features/documents/invoice-from-job';
 import { photoButtons } from '#features/photos/photo-picker';
 import { _pqHydrate } from '#features/photos/photo-queue';
@@ -20,7 +21,7 @@ import { toast } from '#ui/message-bar';
 import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
 import { badgeCls, screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
-import { JOB_ACTIONS } from './job-detail-actions';
+import { emailCustomer, JOB_ACTIONS } from './job-detail-actions';
 import { jobNote, notesRow } from './job-detail-note';
 import { findJob } from './job-record';
 import { unfinished } from './unfinished-jobs';
@@ -108,11 +109,18 @@ function rows(job: Job): Paintable[] {
     detailRow('Date', jobDays(job) || '-'),
     detailRow('Time', times || '-'),
     detailRow('Duration', duration || '-'),
+    guarded('assignee', () => jobWhoRow(job)) ?? nothing,
     detailRow('Job', html`<span class="as-typed">${type || '-'}</span>`),
     detailRow('Address', address || '-'),
     detailRow('Site Contact', siteContactHTML(siteContact, true)),
     detailRow('Phone', phone && html`<a href="tel:${phone.replace(/\s/g, '')}">${phone}</a>`),
-    detailRow('Email', email && html`<a href="mailto:${email}">${email}</a>`),
+    detailRow(
+      'Email',
+      email &&
+        html`<button type="button" class="link" @click=${() => emailCustomer(job, email)}>
+          ${email}
+        </button>`,
+    ),
     notesRow(job),
   ];
 }

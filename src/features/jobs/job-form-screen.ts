@@ -1,4 +1,4 @@
-import { openJobFormAssignPicker } from '#features/crew/crew';
+import { openJobFormAssignPicker } from '#features/crew/crew-assignee';
 import { scheduling } from '#features/documents/schedule-approved';
 import { pickContact } from '#features/inbox/device-contacts';
 import { photoButtons } from '#features/photos/photo-picker';

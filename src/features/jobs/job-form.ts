@@ -5,7 +5,7 @@ import { TRADE_SCOPES } from '#core/trades';
 import type { Job, JobStatus } from '#core/types';
 import { BIZ } from '#data/business';
 import { coachMark, coachTeamJobAssignment } from '#features/coach/coach-marks';
-import { jobFormWhoInit } from '#features/crew/crew';
+import { jobFormWhoInit } from '#features/crew/crew-assignee';
 import { fillCustDD } from '#features/customers/customer-book';
 import { type CustomerPrefill, matchPrefillCustomer } from '#features/customers/prefill-matching';
 import { scheduling } from '#features/documents/schedule-approved';

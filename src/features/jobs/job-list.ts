@@ -4,11 +4,11 @@ import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { emptyList } from '#features/account/business-loading';
-import { crewLabel } from '#features/crew/crew';
+import { crewLabel } from '#features/crew/crew-roster';
 import { isOpenEnded, statusEdge, statusLabel } from '#features/schedule/job-look';
 import { kmButton } from '#features/schedule/timeline-rows';
 import { jobValue, quotesByJob } from '#features/schedule/work-lists';
-import { logKmFromCard } from '#features/travel/trip-logging';
+import { kmDayOf, logKmFromCard } from '#features/travel/trip-logging';
 import { isJobKmTicked, kmLogged } from '#features/travel/trips';
 import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
@@ -106,7 +106,7 @@ export function jobCard(job: Job, quotes?: ReadonlyMap<string, Doc>): TemplateRe
       ${assignedTo ? html`<span class="badge gold">${crewLabel(assignedTo)}</span>` : nothing}
       ${
         address && kmLogged()
-          ? kmButton(isJobKmTicked(id, date ?? ''), () => logKmFromCard(id))
+          ? kmButton(isJobKmTicked(id, kmDayOf(job)), () => logKmFromCard(id))
           : nothing
       }
       ${seriesId ? html`<span title="Recurring">${ICO.recur}</span>` : nothing}

@@ -58,7 +58,7 @@ export interface JobFields {
 /** The job that the open form saves: what the person changed, on the record as it is stored by now. */
 export function editedJob(fields: JobFields): Job {
   const { opened, _jobLines, _jobPhotos } = jobDraft;
-  const record = opened.record ?? { id: freshId('j_', lists.jobs) };
+  const record = opened.record ?? { id: freshId('j_') };
   const before = findJob(record.id) ?? opened.record;
   const job = draftOf<Job>(editedRecord(lists.jobs, record, opened.fields, fields));
   return {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Job } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { remove } from '#data/records';
-import { crewDispatchAssign, crewSendJob } from '#features/crew/crew';
+import { crewDispatchAssign, crewSendJob } from '#features/crew/crew-dispatch';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
@@ -24,8 +24,7 @@ vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
 vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
 vi.mock('#data/records', { spy: true });
-vi.mock('#features/crew/crew', async (original) => ({
-  ...(await original<object>()),
+vi.mock('#features/crew/crew-dispatch', () => ({
   crewDispatchAssign: vi.fn(),
   crewSendJob: vi.fn(),
 }));

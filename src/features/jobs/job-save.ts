@@ -1,15 +1,15 @@
 import { guarded } from '#core/guard';
 import type { Job, SeriesFrequency } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
-import { change, put } from '#data/records';
-import { crewDispatchAssign } from '#features/crew/crew';
+import { put } from '#data/records';
+import { crewDispatchAssign } from '#features/crew/crew-dispatch';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
-import { scheduling } from '#features/documents/schedule-approved';
+import { tieScheduledQuote } from '#features/documents/schedule-approved';
 import { _pqDel } from '#features/photos/photo-queue';
 import { geoStampJob } from '#features/places/geocoding';
-import { railRenderBanner, railSyncStatuses } from '#features/rail/rail';
+import { railSyncStatuses } from '#features/rail/manager-reports';
 import { autoLogKmHomeIfDayFinished } from '#features/travel/trip-home';
-import { autoLogKmForJob } from '#features/travel/trip-logging';
+import { autoLogKmForJob, kmDayOf } from '#features/travel/trip-logging';
 import { isJobKmTicked } from '#features/travel/trips';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
@@ -68,7 +68,7 @@ export function saveJob(): void {
   });
   put('jobs', job);
   jobDraft.opened.savedAs = job.id;
-  const linked = linkScheduledQuote(job.id);
+  const linked = tieScheduledQuote(job.id);
   closeScreen('m-job');
 
   guarded('job coordinates', () => geoStampJob(job.id));
@@ -99,16 +99,8 @@ function newSeries({ date }: Job): Partial<Job> {
   };
 }
 
-/** Ties the approved quote that the form was opened for to its job. */
-function linkScheduledQuote(jobId: string): boolean {
-  const quote = change('docs', scheduling._scheduleFromDocId, { jobId });
-  scheduling._scheduleFromDocId = null;
-  return quote !== undefined;
-}
-
 function followUp(job: Job, wasDone: boolean): void {
   if (job.railRepairId) guarded('status to the property manager', railSyncStatuses);
-  guarded('work orders', railRenderBanner);
   const justDone = job.status === 'done' && !wasDone;
   if (justDone && job.address) guarded('kilometres', () => logDrive(job));
   guarded('next job of the series', () => advanceSeries(job.id));
@@ -118,7 +110,7 @@ function followUp(job: Job, wasDone: boolean): void {
 }
 
 function logDrive(job: Job): void {
-  const day = job.dateTo || job.date || '';
+  const day = kmDayOf(job);
   const logDriveHome = () => void autoLogKmHomeIfDayFinished(day);
   if (isJobKmTicked(job.id, day)) logDriveHome();
   else autoLogKmForJob(job, logDriveHome);

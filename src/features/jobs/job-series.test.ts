@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Job, SeriesFrequency } from '#core/types';
 import { hold, lists } from '#data/lists';
-import { crewSendJob } from '#features/crew/crew';
+import { crewSendJob } from '#features/crew/crew-dispatch';
 import { advanceSeries, nextSeriesDate } from './job-series';
 
-vi.mock('#features/crew/crew', () => ({ crewSendJob: vi.fn(), crewJobPayload: vi.fn() }));
+vi.mock('#features/crew/crew-dispatch', () => ({ crewSendJob: vi.fn() }));
 
 const mowing: Job = {
   id: 'j_1',
@@ -22,6 +22,7 @@ const mowing: Job = {
   lineItems: [
     { desc: 'Edges', qty: '1', price: 20 },
     { desc: 'Fuel', qty: '1', price: 9, fromExpense: 'e_1' },
+    { desc: 'Bark', qty: '2', price: 7, _crew: 'ev_1' },
   ],
   _log: [{ t: 1, by: '', a: 'new' }],
 };

@@ -3,7 +3,8 @@ import { guarded } from '#core/guard';
 import type { Draft, Job, SeriesFrequency } from '#core/types';
 import { lists } from '#data/lists';
 import { change, find, seed } from '#data/records';
-import { crewJobPayload, crewSendJob } from '#features/crew/crew';
+import { crewSendJob } from '#features/crew/crew-dispatch';
+import { crewJobPayload } from '#features/crew/crew-payload';
 import { findJob } from './job-record';
 
 /** A recurring job is a chain of ordinary jobs: completing one makes the next. */
@@ -25,12 +26,14 @@ const OF_ONE_VISIT = [
   'railSentSeq',
   'railSentAt',
   'railSentConn',
+  'railSentAs',
   'railRepairId',
   'railWorkOrderNo',
   'railAgency',
   'railLoggedBy',
   '_u',
   '_by',
+  '_when',
   '_unpaid',
 ] as const satisfies readonly (keyof Job)[];
 
@@ -84,8 +87,8 @@ function successor(job: Job, day: string, frequency: SeriesFrequency): Job | nul
     status: 'confirmed',
     seriesAdvanced: false,
     photos: [],
-    // An expense is billed on once.
-    lineItems: (job.lineItems ?? []).filter((line) => !line.fromExpense),
+    // What an expense or a crew member added was for this visit.
+    lineItems: (job.lineItems ?? []).filter((line) => !line.fromExpense && !line._crew),
     assignedTo: staysWithCrew(job) ? job.assignedTo : '',
     _log: [],
   };

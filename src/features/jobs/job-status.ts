@@ -2,7 +2,7 @@ import { guarded } from '#core/guard';
 import type { Job, JobStatus } from '#core/types';
 import { logEventOn } from '#data/change-log';
 import { put } from '#data/records';
-import { crewSyncJobById } from '#features/crew/crew';
+import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { newDoc } from '#features/documents/doc-editor';
 import { timerStopForJob } from '#features/timer/job-timer';

@@ -1,6 +1,7 @@
 /** The step of the job form that books its day and time. */
 import { durToMins } from '#core/days';
 import { cName } from '#data/names';
+import { jobFormSetWho } from '#features/crew/crew-assignee';
 import { _rpSyncBtn } from '#features/records/record-picker';
 import {
   pickSlot,
@@ -10,7 +11,7 @@ import {
   toggleSlotInputs,
 } from '#features/slots/slot-inputs';
 import { _slotWhenSub } from '#features/slots/slot-note';
-import { diaryOf, slotPeople } from '#features/slots/slot-people';
+import { diaryOf } from '#features/slots/slot-people';
 import { SLOT_DEFAULT_MINS } from '#features/slots/slot-times';
 import { control, element } from '#ui/paint';
 import { _screenStack } from '#ui/screens';
@@ -39,19 +40,10 @@ export function openJobSlotPicker(): void {
     crewId: _jobFormWho,
     onPick: (_date, _time, _minutes, crewId) => {
       element('j-date').classList.remove('field-flash');
-      if (crewId !== undefined) setAssignee(crewId);
+      if (crewId !== undefined) jobFormSetWho(crewId);
       syncJobWhenBtn();
     },
   });
-}
-
-/** Nobody is told before the form is saved; the form saves an assignee only with the row in view. */
-function setAssignee(crewId: string): void {
-  jobDraft._jobFormWho = crewId;
-  const name = slotPeople().find(({ id }) => id === crewId)?.name ?? '';
-  const hint = crewId ? '' : 'Nobody on the crew — it stays on your schedule';
-  _rpSyncBtn('j-who-btn', 'j-who-main', 'j-who-sub', name, hint, crewId !== '');
-  element('j-who-row').hidden = false;
 }
 
 export function syncJobWhenBtn(): void {

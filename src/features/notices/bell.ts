@@ -1,5 +1,167 @@
-import { notBuilt } from '#core/not-built';
+/** The one list of what waits for somebody to act, with its number on the top bar's bell. */
+import { guarded } from '#core/guard';
+import { streetOf } from '#core/text';
+import { customerOf } from '#data/names';
+import { isEmployeeDevice } from '#data/roles';
+import { empRenderBell, openEmpNotifs } from '#crew-phone/phone-notices';
+import { openCrewMsg, unreadFrom } from '#features/crew/crew-messages';
+import { crewList } from '#features/crew/crew-roster';
+import { viewDoc } from '#features/documents/doc-viewer';
+import { fwdOrders } from '#features/inbox/forwarded-orders';
+import { inboxLeads } from '#features/inbox/inbox-leads';
+import { viewJob } from '#features/jobs/job-detail';
+import { approvedNeedingSchedule, jobsAwaitingQuoteSend } from '#features/schedule/work-lists';
+import { ICO } from '#ui/icons';
+import { paintCards } from '#ui/long-list';
+import { element, html, paint, type TemplateResult } from '#ui/paint';
+import { emptyState, screen } from '#ui/parts';
+import { closeScreen, openScreen } from '#ui/screens';
+import { show } from '#ui/tabs';
 
+export interface WaitingRow {
+  id: string;
+  title: string;
+  line: string;
+  hue: 'gold' | 'blue' | 'green';
+  /** Leads to where it's dealt with. */
+  open: () => void;
+}
+
+const MESSAGE_LENGTH = 70;
+
+/** What waits, by group, in the order of the screen. Another feature's things join here. */
+const GROUPS: readonly (() => WaitingRow[])[] = [
+  forwardedOrders,
+  scannedOrders,
+  crewMessages,
+  quotesToSend,
+  quotesToSchedule,
+];
+
+export function waitingRows(): WaitingRow[] {
+  return GROUPS.flatMap((rows) => rows());
+}
+
+function forwardedOrders(): WaitingRow[] {
+  return fwdOrders().map(({ id, type, from, address }) => ({
+    id,
+    title: type === 'work-order' ? 'New work order' : 'New quote request',
+    line: joined(from || 'Unknown sender', streetOf(address)),
+    hue: 'gold',
+    open: () => show('inbox'),
+  }));
+}
+
+function scannedOrders(): WaitingRow[] {
+  return inboxLeads().map(({ id, type, from, address }) => ({
+    id,
+    title: type === 'work-order' ? 'Scanned work order' : 'Scanned quote request',
+    line: joined(from || 'Pasted email', streetOf(address)),
+    hue: 'gold',
+    open: () => show('inbox'),
+  }));
+}
+
+function crewMessages(): WaitingRow[] {
+  return crewList().flatMap((member) => {
+    const unread = unreadFrom(member);
+    if (!unread) return [];
+    // Of two from the same moment the later one in the thread.
+    const [latest] = (member.msgs ?? [])
+      .filter(({ mine }) => !mine)
+      .toReversed()
+      .sort((one, other) => (other.at ?? 0) - (one.at ?? 0));
+    return {
+      id: `crew ${member.id}`,
+      title: `Message from ${member.name || 'crew'}`,
+      line: latest?.text?.slice(0, MESSAGE_LENGTH) || `${unread} new`,
+      hue: 'gold',
+      open: () => openCrewMsg(member.id),
+    };
+  });
+}
+
+function quotesToSend(): WaitingRow[] {
+  return jobsAwaitingQuoteSend().map((job) => ({
+    id: `job ${job.id}`,
+    title: 'Quote needed',
+    line: joined(customerOf(job) || 'Job', job.type),
+    hue: 'blue',
+    open: () => viewJob(job.id),
+  }));
+}
+
+function quotesToSchedule(): WaitingRow[] {
+  return approvedNeedingSchedule().map((quote) => ({
+    id: `doc ${quote.id}`,
+    title: 'Schedule job',
+    line: joined(
+      quote.number || 'Quote',
+      customerOf(quote) || 'client',
+      streetOf(quote.siteAddress),
+    ),
+    hue: 'green',
+    open: () => viewDoc(quote.id),
+  }));
+}
+
+function joined(...parts: (string | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
+export function notifsScreen(): TemplateResult {
+  return screen({
+    id: 'm-notifs',
+    title: 'Notifications',
+    body: html`<div id="notifs-empty"></div>
+      <div id="notifs"></div>`,
+  });
+}
+
+/** Counts again what waits. */
 export function updateNotif(): void {
-  notBuilt('updateNotif');
+  if (isEmployeeDevice()) {
+    guarded('crew bell', empRenderBell);
+    return;
+  }
+  const count = waitingRows().length;
+  const badge = element('notif');
+  badge.hidden = count === 0;
+  badge.textContent = count > 9 ? '9+' : String(count);
+}
+
+export function openNotifs(): void {
+  if (isEmployeeDevice()) {
+    openEmpNotifs();
+    return;
+  }
+  renderNotifs();
+  openScreen('m-notifs');
+}
+
+export function renderNotifs(): void {
+  const rows = waitingRows();
+  paint(
+    'notifs-empty',
+    rows.length
+      ? ''
+      : emptyState(
+          'bell',
+          'You’re all caught up',
+          'New work orders and quotes that need action will show here.',
+        ),
+  );
+  paintCards('notifs', rows, waitingCard);
+}
+
+function waitingCard({ title, line, hue, open }: WaitingRow): TemplateResult {
+  const follow = () => {
+    closeScreen('m-notifs');
+    open();
+  };
+  return html`<button type="button" class="card edge ${hue}" @click=${follow}>
+    <span class="card-title">${title}</span>
+    <span class="card-line">${line}</span>
+    <span class="card-side">${ICO.next}</span>
+  </button>`;
 }

@@ -5,13 +5,12 @@
 import { guarded } from '#core/guard';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
 import { _isDemoMode } from '#data/mode';
 import { supRestricted, uidKey } from '#data/session';
 import { amend, find } from '#data/records';
 import { readText, writeText } from '#data/storage';
 import { pullOnce } from '#data/sync';
-import { crewSyncJobById } from '#features/crew/crew';
+import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { openSettings } from '#features/settings/settings-menu';
 import { desktopNotify } from '#services/notifications';
 import { toast, toastAction } from '#ui/message-bar';
@@ -32,10 +31,12 @@ export async function pollStripePayments(): Promise<void> {
   await pullOnce();
 }
 
-/** Takes the card payments that a pull has brought; `before` are the documents as they were. */
+/** Takes the card payments that a pull has brought; `before` are the changed documents as they were. */
 export function cardPaymentsPulled(before: readonly Doc[]): void {
-  const unpaid = new Set(before.filter(({ status }) => status !== 'paid').map(({ id }) => id));
-  lists.docs.filter((doc) => unpaid.has(doc.id) && isPaidByCard(doc)).forEach(takePayment);
+  for (const { id, status } of before) {
+    const doc = find('docs', id);
+    if (doc && status !== 'paid' && isPaidByCard(doc)) takePayment(doc);
+  }
 }
 
 /** Payments that somebody recorded by hand have ended their job already, on that person's device. */

@@ -1,5 +1,5 @@
 import type { PhotoLabel } from '#core/types';
-import { addEmpJobPhoto } from '#features/crew/crew';
+import { addEmpJobPhoto } from '#crew-phone/phone-photos';
 import { addDocPhoto, addVisitDetailPhoto } from '#features/documents/doc-photos';
 import { addJobDetailPhoto, addJobPhoto } from '#features/jobs/job-photos';
 import { ICO } from '#ui/icons';

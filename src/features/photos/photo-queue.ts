@@ -1,7 +1,7 @@
 import type { Photo, PhotoLabel } from '#core/types';
 import { _isDemoMode, _sbPulled } from '#data/mode';
 import { SB_SESSION } from '#data/session';
-import { empPhotoUploaded } from '#features/crew/crew';
+import { empPhotoUploaded } from '#crew-phone/phone-photos';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
 import {
@@ -40,11 +40,12 @@ export async function addPickedPhotos(
   label: PhotoLabel,
   folder: string,
   addTo: AddPhoto,
+  employeeJobId?: string,
 ): Promise<void> {
   // The next pick empties the input while these are still being read.
   const files = [...(input.files ?? [])];
   const add = _isDemoMode ? _photoDirect : _photoQueued;
-  for (const file of files) await add(file, label, folder, addTo);
+  for (const file of files) await add(file, label, folder, addTo, employeeJobId);
 }
 
 /** Settles when the photo is on its list and on the device; the upload goes on by itself. */
@@ -53,6 +54,7 @@ export async function _photoQueued(
   label: PhotoLabel,
   folder: string,
   addTo: AddPhoto,
+  employeeJobId?: string,
 ): Promise<void> {
   const dataUrl = await dataAddress(file).catch(() => null);
   if (!dataUrl) {
@@ -61,7 +63,15 @@ export async function _photoQueued(
   }
   const createdAt = Date.now();
   const id = `p_${createdAt}_${Math.floor(Math.random() * 100_000)}`;
-  const stored = _pqPut({ id, dataUrl, folder, label, createdAt, attempts: 0 });
+  const stored = _pqPut({
+    id,
+    dataUrl,
+    folder,
+    label,
+    createdAt,
+    attempts: 0,
+    ...(employeeJobId && { employeeJobId }),
+  });
   addTo({ id, label, pending: true });
   try {
     await stored;
@@ -103,7 +113,7 @@ function dataAddress(file: File): Promise<string> {
 }
 
 /** Fails when no answer comes or it isn't the image host's. */
-async function _pqUpload(file: File | string, folder: string): Promise<HostReply> {
+export async function _pqUpload(file: File | string, folder: string): Promise<HostReply> {
   const form = new FormData();
   form.set('file', file);
   form.set('upload_preset', SETTINGS.IMAGE_UPLOAD_PRESET);

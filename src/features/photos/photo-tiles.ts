@@ -11,17 +11,18 @@ import { cldUrl } from './image-delivery';
 export function photoTiles(
   photos: readonly Photo[],
   remove?: (photo: Photo) => void,
+  waits = 'uploading…',
 ): TemplateResult {
   return html`<div class="photos">
     ${repeat(
       photos,
       (photo) => photo.id,
-      (photo) => photoTile(photo, remove),
+      (photo) => photoTile(photo, waits, remove),
     )}
   </div>`;
 }
 
-function photoTile(photo: Photo, remove?: (photo: Photo) => void): TemplateResult {
+function photoTile(photo: Photo, waits: string, remove?: (photo: Photo) => void): TemplateResult {
   const label = photo.label || 'photo';
   const open = (event: Event) => {
     const image = (event.currentTarget as HTMLElement).querySelector('img');
@@ -34,7 +35,7 @@ function photoTile(photo: Photo, remove?: (photo: Photo) => void): TemplateResul
         src=${ifDefined(cldUrl(photo.url ?? photo.data, 'thumb') || undefined)}
         alt=""
       />
-      <span class="photo-note">uploading…</span>
+      <span class="photo-note">${waits}</span>
     </button>
     <figcaption>${label}</figcaption>
     ${

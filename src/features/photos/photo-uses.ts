@@ -2,6 +2,7 @@ import type { Expense, Photo } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, change, find } from '#data/records';
 import { draft } from '#features/documents/doc-draft';
+import { receiptLanded } from '#features/expenses/receipt-badge';
 import { jobDraft } from '#features/jobs/job-draft';
 import { cldUrl } from './image-delivery';
 
@@ -57,8 +58,9 @@ export function _pqPatch(id: string, { url, publicId }: UploadedPhoto): boolean 
   for (const expense of receipts) {
     amend('exps', expense.id, { receiptUrl: url, receiptPending: undefined });
   }
+  const isAwaited = receiptLanded(id, url);
   _pqPatchThumb(id, url);
-  return forms.length + jobs.length + docs.length + receipts.length > 0;
+  return isAwaited || forms.length + jobs.length + docs.length + receipts.length > 0;
 }
 
 /** Changes this one picture in place: a redrawn gallery would flicker with every upload of many. */

@@ -71,7 +71,7 @@ function addModal(): TemplateResult {
       </label>
       <p class="soft" id="aa-status" role="status"></p>
     `,
-    onClose: closeAddrAdd,
+    onClosed: () => _lookup++,
     footer: html`<button type="button" class="btn" @click=${closeAddrAdd}>Cancel</button>
       <button type="button" class="btn gold" id="aa-save" @click=${saveAddrNew}>Save</button>`,
   });
@@ -179,7 +179,6 @@ function showLookup(status: string, busy: boolean): void {
 }
 
 function closeAddrAdd(): void {
-  _lookup++;
   closeM('m-addradd');
 }
 

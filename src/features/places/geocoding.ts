@@ -153,5 +153,5 @@ function backfill(): void {
 }
 
 function byDay(one: Job, other: Job): number {
-  return (one.date ?? '').localeCompare(other.date ?? '');
+  return String(one.date ?? '').localeCompare(String(other.date ?? ''));
 }

@@ -52,21 +52,21 @@ const DOUBTFUL_PLACE = [
   'ADDRESS_UNCERTAIN',
 ];
 
-/** What to tell somebody whose trip could not be measured. */
-export function googleRouteErrorMessage(code = 'ROUTE_FAILED'): string {
+/** What to tell somebody whose trip is kept until its distance can be had. */
+export function googleRouteErrorMessage(code?: string): string {
+  const promise = code === 'HOME_NOT_SET' ? '' : ' — your trip has been kept for retry';
+  return `${routeTrouble(code)}${promise}.`;
+}
+
+/** Why there is no distance, for where nothing has been kept yet; without a full stop. */
+export function routeTrouble(code = 'ROUTE_FAILED'): string {
   if (NOT_SET_UP.includes(code) || code.startsWith('GOOGLE_KEY_')) {
-    return 'Google routing needs configuration — your trip has been kept for retry.';
+    return 'Google routing needs configuration';
   }
-  if (BUSY.includes(code)) {
-    return 'Google routing is busy — your trip has been kept for retry.';
-  }
-  if (DOUBTFUL_PLACE.includes(code)) {
-    return 'That saved location needs checking — your trip has been kept for retry.';
-  }
-  if (code === 'HOME_NOT_SET') {
-    return 'Set your home address before calculating the first trip.';
-  }
-  return 'Road distance is temporarily unavailable — your trip has been kept for retry.';
+  if (BUSY.includes(code)) return 'Google routing is busy';
+  if (DOUBTFUL_PLACE.includes(code)) return 'That saved location needs checking';
+  if (code === 'HOME_NOT_SET') return 'Set your home address before calculating the first trip';
+  return 'Road distance is temporarily unavailable';
 }
 
 /** Asks the route function for something; a failure's message is its code. */

@@ -27,7 +27,8 @@ export function geoKnown(address: string | undefined): Coordinates | null {
 }
 
 export function geoRecAddr(record: Located): string {
-  return record.address?.trim() || record.siteAddress?.trim() || '';
+  // One odd record must not keep the others from being placed.
+  return String(record.address || record.siteAddress || '').trim();
 }
 
 export function geoRecKey(record: Located): string {

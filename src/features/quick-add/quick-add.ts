@@ -3,6 +3,7 @@ import { guarded } from '#core/guard';
 import { coachQuickAdd } from '#features/coach/coach-marks';
 import { newDoc, newVisitQuote } from '#features/documents/doc-editor';
 import { newJob } from '#features/jobs/job-form';
+import { openPhotoScan } from '#features/expenses/receipt-scan';
 import { openNewTrip } from '#features/travel/trip-form';
 import { ICO, type IconName } from '#ui/icons';
 import { element, html, type TemplateResult } from '#ui/paint';
@@ -20,7 +21,7 @@ const ENTRIES: readonly Entry[] = [
   { id: 'qa-sitevisit', label: 'Site Visit', icon: 'pin', open: newVisitQuote },
   { id: 'qa-newtrip', label: 'New Trip', icon: 'car', open: openNewTrip },
   { id: 'qa-newquote', label: 'New Quote', icon: 'doc', open: () => newDoc('quote') },
-  { id: 'qa-scanreceipt', label: 'Scan receipt', icon: 'camera' },
+  { id: 'qa-scanreceipt', label: 'Scan receipt', icon: 'camera', open: openPhotoScan },
   { id: 'qa-newinvoice', label: 'New Invoice', icon: 'money', open: () => newDoc('invoice') },
 ];
 

@@ -18,7 +18,7 @@ export interface PickerRow {
   /** The badge's hue, as `badgeCls` of #ui/parts gives it. */
   badgeCls?: string;
   /** The hue of the stripe along the row's leading edge. */
-  accent?: 'blue' | 'green';
+  accent?: 'blue' | 'gold' | 'green';
   /** What typing is matched against, from `_rpNorm`. */
   search: string;
 }

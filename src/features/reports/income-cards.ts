@@ -21,7 +21,7 @@ export function weekCard(today: string): TemplateResult {
     <dl class="totals">
       ${row('Earned (paid)', inCents(receivedInPeriod(start, end)), 'green')}
       ${row('Invoiced', inCents(invoicedInPeriod(start, end)))}
-      ${row('Jobs booked', String(jobsIn({ start, end })))}
+      ${row('Jobs booked', String(jobDays(start).filter((day) => day <= end).length))}
     </dl>`;
 }
 
@@ -77,9 +77,10 @@ export function monthBars(fy: number, today: string): TemplateResult {
 /** The weeks up to this one, the latest first, whatever year is chosen. */
 export function weekBars(count: number, today: string): TemplateResult {
   const thisMonday = weekKey(today);
+  const days = jobDays(addDays(thisMonday, -7 * count));
   const weeks = Array.from({ length: count }, (_, ago): Bar => {
     const week = weekOf(addDays(thisMonday, -7 * ago));
-    const jobs = jobsIn(week);
+    const jobs = days.filter((day) => _inPeriod(day, week.start, week.end)).length;
     const amount = receivedInPeriod(week.start, week.end);
     return {
       label: `${weekLbl(week.start)}${ago ? '' : ' (this week)'} - ${jobs} ${jobs === 1 ? 'job' : 'jobs'}`,
@@ -95,8 +96,9 @@ function weekOf(monday: string): Period {
   return { start: monday, end: addDays(monday, 6) };
 }
 
-function jobsIn({ start, end }: Period): number {
-  return lists.jobs.filter(({ date }) => _inPeriod(_localDay(date), start, end)).length;
+/** The days from there on, one for each job. */
+function jobDays(start: string): string[] {
+  return lists.jobs.map(({ date }) => _localDay(date)).filter((day) => day >= start);
 }
 
 function row(label: string, amount: string, hue = ''): TemplateResult {

@@ -30,16 +30,18 @@ export const ROW = 6;
 
 export interface Head {
   title: string;
-  fy: number;
-  /** Between the year's first and last day. */
-  dash: string;
+  /** The year and its days. */
+  year: string;
   logoSize: number;
   lines: readonly string[];
 }
 
 /** The first page with the business, the title and the year; null when the PDF writer isn't there. */
-export async function openReport(head: Head, setup: Omit<PageSetup, 'title'>): Promise<Sheet | null> {
-  const { title, fy, dash, logoSize, lines } = head;
+export async function openReport(
+  head: Head,
+  setup: Omit<PageSetup, 'title'>,
+): Promise<Sheet | null> {
+  const { title, year, logoSize, lines } = head;
   let sheet: Sheet;
   try {
     sheet = await newSheet({ ...setup, title, top: 16 });
@@ -54,7 +56,7 @@ export async function openReport(head: Head, setup: Omit<PageSetup, 'title'>): P
   write(pdf, title, left, sheet.y, { size: 20, style: 'bold', colour: INK });
   sheet.y += 7;
   const small: Look = { size: 9.5, colour: LABEL_GREY };
-  write(pdf, `${fyLabel(fy)} (1 Jul ${fy} ${dash} 30 Jun ${fy + 1})`, left, sheet.y, small);
+  write(pdf, year, left, sheet.y, small);
   const generated = `Generated ${fmtShort(todayStr())}`;
   write(pdf, generated, right, sheet.y, { ...small, align: 'right' });
   sheet.y = Math.max(sheet.y + 10, top);
@@ -119,16 +121,25 @@ export function tableRow(
 }
 
 /** The notes at the foot of the last page; where there are several pages, each gets its number. */
-export function closeReport({ pdf, left, right, page }: Sheet, notes: readonly string[]): void {
-  const look: Look = { size: 7.5, style: 'italic', colour: FOOTER_GREY };
+export function closeReport(
+  { pdf, left, right, page }: Sheet,
+  notes: readonly string[],
+  maker = '',
+): void {
+  const small: Look = { size: 7.5, style: 'italic', colour: FOOTER_GREY };
   const bottom = Math.round(pdf.internal.pageSize.height) - 8;
   const first = bottom - 4 * (notes.length - 1);
-  for (const [place, note] of notes.entries()) write(pdf, note, left, first + 4 * place, look);
+  for (const [place, note] of notes.entries()) write(pdf, note, left, first + 4 * place, small);
+  write(pdf, maker, right, bottom, { ...small, align: 'right' });
   if (page === 1) return;
   for (let number = 1; number <= page; number++) {
     pdf.setPage(number);
     const text = `Page ${number} of ${page}`;
-    write(pdf, text, right, bottom, { size: 7.5, colour: FOOTER_GREY, align: 'right' });
+    write(pdf, text, right, maker ? bottom - 4 : bottom, {
+      size: 7.5,
+      colour: FOOTER_GREY,
+      align: 'right',
+    });
   }
 }
 

@@ -49,7 +49,8 @@ export async function downloadSubbiesReport(): Promise<void> {
     return;
   }
   const lines = contactLines(BIZ.abn && `ABN: ${BIZ.abn}`, BIZ.phone);
-  const head = { title: TITLE, fy, dash: '-', logoSize: 20, lines };
+  const year = `${fyLabel(fy)}  (1 Jul ${fy} - 30 Jun ${fy + 1})`;
+  const head = { title: TITLE, year, logoSize: 20, lines };
   const sheet = await openReport(head, { landscape: true, margin: 14, lowest: 190 });
   if (!sheet) return;
   colHeader(sheet, COLUMNS);
@@ -86,7 +87,7 @@ export function payeesOf(expenses: readonly Expense[]): Payee[] {
   const payees = new Map<string, Payee>();
   for (const { category, paidTo, subTaxNo, subAddr, amount } of expenses) {
     if (category !== 'Subcontractors') continue;
-    const key = `${text(paidTo).trim().toLowerCase()}|${text(subTaxNo).replace(/\s/g, '')}`;
+    const key = `${text(paidTo).toLowerCase()}|${text(subTaxNo).replace(/\s/g, '')}`;
     const before = payees.get(key);
     payees.set(key, {
       name: before?.name ?? (text(paidTo) || '(no name)'),
@@ -99,5 +100,5 @@ export function payeesOf(expenses: readonly Expense[]): Payee[] {
 }
 
 function text(value: string | undefined): string {
-  return String(value ?? '');
+  return String(value ?? '').trim();
 }

@@ -1,4 +1,5 @@
 /** The menu of the Income tab: each entry makes its report at once, for the year on show. */
+import { toast } from '#ui/message-bar';
 import { control, html, type TemplateResult } from '#ui/paint';
 import { exportAccounting } from './accounting-export';
 import { downloadFinancialReport } from './financial-report';
@@ -28,9 +29,14 @@ export function taxTimeMenu(): TemplateResult {
   </select>`;
 }
 
-export function taxTimePick(): void {
+export async function taxTimePick(): Promise<void> {
   const menu = control(MENU);
   const make = OUTPUTS.get(menu.value);
   menu.value = '';
-  void make?.();
+  try {
+    await make?.();
+  } catch (failure) {
+    console.warn('[REPORT]', failure);
+    toast('That didn’t work — try again');
+  }
 }

@@ -14,7 +14,7 @@ import {
 import { todayStr } from '#core/days';
 import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { acctMethod, invoicesOf, receivedInPeriod, takingsIn } from '#data/accounting';
+import { acctMethod, invoiceDays, invoicesOf, receivedInPeriod, takingsIn } from '#data/accounting';
 import { lists } from '#data/lists';
 import { control } from '#ui/paint';
 
@@ -47,9 +47,9 @@ export function yearIn(selectId: string): number {
 
 /** The years to choose from: those in which an invoice was issued or paid. */
 export function invoiceYears(): number[] {
-  const invoices = lists.docs.filter(({ type }) => type === 'invoice');
-  const paid = invoices.flatMap(({ payments }) => (Array.isArray(payments) ? payments : []));
-  return yearsOf([...invoices, ...paid].map((entry) => entry?.date));
+  const issued = lists.docs.filter(({ type }) => type === 'invoice').map(({ date }) => date);
+  const months = new Set([...issued, ...invoiceDays()].map((day) => String(day ?? '').slice(0, 7)));
+  return yearsOf([...months].map((month) => month && `${month}-01`));
 }
 
 export function invoiceFigures(fy: number): InvoiceFigures {

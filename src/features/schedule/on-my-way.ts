@@ -82,7 +82,7 @@ export function _navTo(address: string): void {
 }
 
 /** The link to the map service that the device has at hand. */
-function directionsTo(address: string): string {
+export function directionsTo(address: string): string {
   return isApplePhone()
     ? `https://maps.apple.com/?daddr=${encodeURIComponent(address)}`
     : googleMapsTo(address);
@@ -106,6 +106,6 @@ function askFor(message: string, openForm: () => void, fieldId: string): void {
   flashField(fieldId);
 }
 
-function isApplePhone(): boolean {
+export function isApplePhone(): boolean {
   return /iPhone|iPad|iPod/.test(navigator.userAgent);
 }

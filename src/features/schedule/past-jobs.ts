@@ -3,6 +3,7 @@ import { _localDay, addDays, DY, fmtTime, todayStr } from '#core/days';
 import { isClosed, isFinished } from '#core/job-statuses';
 import { streetOf } from '#core/text';
 import type { Job } from '#core/types';
+import { derived } from '#data/derived';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { viewJob } from '#features/jobs/job-detail';
@@ -22,7 +23,7 @@ export function endDay(job: Job): string {
 }
 
 /** Completed jobs of the last two weeks, newest first. */
-export function pastCompletedJobs(today: string): Job[] {
+export const pastCompletedJobs = derived(['jobs'], (today: string): readonly Job[] => {
   const oldest = addDays(today, -TL_BACK);
   return lists.jobs
     .filter(
@@ -34,18 +35,11 @@ export function pastCompletedJobs(today: string): Job[] {
         endDay(job) < today,
     )
     .sort((a, b) => endDay(b).localeCompare(endDay(a)));
-}
+});
 
 /** Jobs of any earlier day that nobody has marked done, oldest first. */
-export function unfinishedPastJobs(today: string): Job[] {
-  const open = lists.jobs.filter(
-    (job) =>
-      !isClosed(job) &&
-      !job.seriesHidden &&
-      !(job.ongoing && !job.dateTo) &&
-      endDay(job) &&
-      endDay(job) < today,
-  );
+export const unfinishedPastJobs = derived(['jobs', 'docs'], (today: string): readonly Job[] => {
+  const open = openPastJobsBefore(today);
   if (!open.length) return open;
   const paid = new Set(
     lists.docs
@@ -53,7 +47,18 @@ export function unfinishedPastJobs(today: string): Job[] {
       .map((doc) => doc.jobId),
   );
   return open.filter((job) => !paid.has(job.id)).sort((a, b) => endDay(a).localeCompare(endDay(b)));
-}
+});
+
+const openPastJobsBefore = derived(['jobs'], (today: string): readonly Job[] =>
+  lists.jobs.filter(
+    (job) =>
+      !isClosed(job) &&
+      !job.seriesHidden &&
+      !(job.ongoing && !job.dateTo) &&
+      endDay(job) &&
+      endDay(job) < today,
+  ),
+);
 
 /** Opens the unfinished jobs one after another: closing a job's detail brings the next. */
 export function scrollToFirstUnfinished(): void {

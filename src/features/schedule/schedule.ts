@@ -1,9 +1,10 @@
 import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
-import { renderCrewExpBanner, renderCrewTodayBar } from '#features/crew/crew';
-import { railRenderBanner } from '#features/rail/rail';
+import { renderCrewExpBanner } from '#features/crew/crew-expense-banner';
+import { renderCrewTodayBar } from '#features/crew/crew-today';
+import { scheduleNotifSync } from '#features/notices/reminder-sync';
+import { railRenderBanner } from '#features/rail/work-order-banner';
 import { renderTodoBadge } from '#features/todos/todo-list';
-import { scheduleNotifSync } from '#services/notifications';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { pastJobsScreen } from './past-jobs';
 import { shortDay } from './timeline-days';

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Job, Trip } from '#core/types';
+import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import { swipeTripDone } from '#features/travel/planned-trips';
 import { autoKmForJob } from '#features/travel/trip-logging';
@@ -19,7 +20,7 @@ const weekly: Partial<Job> = { seriesId: 's_1', seriesFreq: '7' };
 
 beforeEach(() => {
   vi.resetAllMocks();
-  Object.assign(lists, { jobs: [], kms: [], docs: [] });
+  forgetLists('vlm_');
 });
 
 /** The message that marking the job done ends with, and its button. */

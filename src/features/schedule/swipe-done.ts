@@ -6,17 +6,17 @@ import { toNumber } from '#core/numbers';
 import type { Job, SeriesFrequency, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { isEmployeeDevice } from '#data/roles';
-import { empRender, empSetState } from '#features/crew/crew';
+import { empSetState } from '#crew-phone/phone-job-state';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { editJob } from '#features/jobs/job-form';
 import { findJob } from '#features/jobs/job-record';
 import { nextSeriesDate } from '#features/jobs/job-series';
 import { setJobStatus } from '#features/jobs/job-status';
-import { railRenderBanner, railSyncStatuses } from '#features/rail/rail';
+import { railSyncStatuses } from '#features/rail/manager-reports';
 import { swipeTripDone } from '#features/travel/planned-trips';
 import { editKm, newKmForJob } from '#features/travel/trip-form';
 import { autoLogKmHomeIfDayFinished } from '#features/travel/trip-home';
-import { autoKmForJob } from '#features/travel/trip-logging';
+import { autoKmForJob, kmDayOf } from '#features/travel/trip-logging';
 import { isJobKmTicked, kmLogged } from '#features/travel/trips';
 import { toast, toastAction } from '#ui/message-bar';
 import { renderWeek } from './schedule';
@@ -33,7 +33,7 @@ const FREQUENCY_WORDS: Partial<Record<SeriesFrequency, string>> = {
 
 export function swipeDone(id: string): void {
   if (isEmployeeDevice()) {
-    guarded('crew job done', () => empSetState(id, 'done').finally(empRender));
+    guarded('crew job done', () => empSetState(id, 'done'));
     return;
   }
   if (lists.kms.some((trip) => trip.id === id && trip.scheduled)) {
@@ -48,7 +48,6 @@ export function swipeDone(id: string): void {
   }
   const done = setJobStatus(job, 'done');
   guarded('status to the property manager', railSyncStatuses);
-  guarded('work orders', railRenderBanner);
   setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(done)), INVOICE_DELAY_MS);
   tellDone(job);
 }
@@ -56,9 +55,9 @@ export function swipeDone(id: string): void {
 /** Says what became of a job, given as it was before, and offers the next step. */
 function tellDone(job: Job): void {
   const next = nextVisit(job);
-  const kmDay = job.ongoing && !job.dateTo ? todayStr() : job.date;
+  const kmDay = kmDayOf(job) || todayStr();
   if (kmLogged() && job.address) {
-    logDrive(job, kmDay ?? todayStr(), next);
+    logDrive(job, kmDay, next);
   } else if (!isBillable(job)) {
     const message = `Job done ✓${next || ' — nothing to invoice'}`;
     toastAction(message, 'Add price?', () => editJob(job.id));

@@ -1,13 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Job } from '#core/types';
-import { hold, lists } from '#data/lists';
+import { forgetLists } from '#data/held-lists';
+import { hold } from '#data/lists';
 import { pastCompletedJobs, unfinishedPastJobs } from './past-jobs';
 import { dayBandLabel, jobsByDay, jobsOnDate, tlDates, tlEndAt } from './timeline-days';
 
 const TODAY = '2026-06-23';
 
 beforeEach(() => {
-  Object.assign(lists, { jobs: [], docs: [] });
+  forgetLists('vlm_');
 });
 
 test.each<[string, Partial<Job>, string[]]>([
@@ -20,7 +21,8 @@ test.each<[string, Partial<Job>, string[]]>([
     ['2026-06-22', TODAY, '2026-06-24'],
   ],
   ['a cancelled job', { date: TODAY, status: 'cancelled' }, [TODAY]],
-  ['a billed job', { date: TODAY, status: 'invoiced' }, []],
+  ['a job that was done and billed', { date: TODAY, status: 'invoiced', doneAt: 'x' }, []],
+  ['a job billed before the work', { date: '2026-06-25', status: 'paid' }, ['2026-06-25']],
   ['a hidden job of a series', { date: TODAY, seriesHidden: true }, []],
 ])('%s lies on its days', (_, job, days) => {
   hold('jobs', [{ id: 'j1', ...job }]);

@@ -9,7 +9,7 @@ import {
   jobOccursOnDay,
   todayStr,
 } from '#core/days';
-import { isBilled } from '#core/job-statuses';
+import { keepsItsPlace } from '#core/job-statuses';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 
@@ -28,8 +28,9 @@ export function tlDates(today = todayStr()): string[] {
 export function jobsByDay(days: readonly string[], today: string): Map<string, Job[]> {
   const byDay = new Map<string, Job[]>(days.map((day) => [day, []]));
   for (const job of lists.jobs) {
-    // Done and cancelled jobs keep their place until they are billed.
-    if (job.seriesHidden || isBilled(job)) continue;
+    // Cancelled jobs stay in view, though others may take their time.
+    const isShown = job.status === 'cancelled' || keepsItsPlace(job, today);
+    if (job.seriesHidden || !isShown) continue;
     const possible = job.ongoing || job.multiDay ? days : [job.date ?? ''];
     for (const day of possible) {
       if (jobOccursOnDay(job, day, today)) byDay.get(day)?.push(job);

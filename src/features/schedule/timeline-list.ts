@@ -1,6 +1,7 @@
 /** The list of the Schedule: cards and tiles, then the days around today with their work. */
 import { isScheduledVisit } from '#core/days';
 import type { Doc, Job, Trip } from '#core/types';
+import { derived } from '#data/derived';
 import { lists } from '#data/lists';
 import { unknownBusiness } from '#features/account/business-loading';
 import { logKmHome } from '#features/travel/trip-home';
@@ -61,10 +62,12 @@ export function timelineList(today: string): TemplateResult {
   `;
 }
 
+const jobsAround = derived(['jobs'], (today: string) => jobsByDay(tlDates(today), today));
+
 /** The days of the window that have work, and today in any case. */
 function workDays(today: string): Day[] {
   const dates = tlDates(today);
-  const jobs = jobsByDay(dates, today);
+  const jobs = jobsAround(today);
   const visits = lists.docs.filter(isScheduledVisit);
   return dates
     .map((day) => ({

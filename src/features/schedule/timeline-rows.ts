@@ -7,7 +7,7 @@ import { isClosed } from '#core/job-statuses';
 import { fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
 import { customerOf } from '#data/names';
-import { crewLabel } from '#features/crew/crew';
+import { crewLabel } from '#features/crew/crew-roster';
 import { viewVisit } from '#features/documents/visit-viewer';
 import { viewJob } from '#features/jobs/job-detail';
 import { editScheduledTrip } from '#features/travel/trip-form';
@@ -134,7 +134,7 @@ function when(start: string, end: string, length = ''): TemplateResult {
 }
 
 /** For mouse and keyboard, which can't swipe. */
-function doneButton(id: string): TemplateResult {
+export function doneButton(id: string): TemplateResult {
   return html`<button
     type="button"
     class="tl-ico tl-done"

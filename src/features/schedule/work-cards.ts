@@ -4,9 +4,10 @@ import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job, StoredRecord } from '#core/types';
+import { derived } from '#data/derived';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { crewLabel } from '#features/crew/crew';
+import { crewLabel } from '#features/crew/crew-roster';
 import { invoiceFromJob } from '#features/documents/doc-lifecycle';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { viewJob } from '#features/jobs/job-detail';
@@ -77,7 +78,7 @@ export function renderNeedsInvoicing(): void {
   );
 }
 
-function jobsToInvoice(today: string): Job[] {
+const jobsToInvoice = derived(['jobs', 'docs'], (today: string): readonly Job[] => {
   const oldest = addDays(today, -INVOICE_DAYS);
   const done = lists.jobs.filter(
     (job) => job.status === 'done' && endDay(job) >= oldest && !job.seriesHidden,
@@ -87,7 +88,7 @@ function jobsToInvoice(today: string): Job[] {
     lists.docs.filter((doc) => doc.type === 'invoice').map((doc) => doc.jobId),
   );
   return done.filter((job) => !invoiced.has(job.id));
-}
+});
 
 function invoicingCard(job: Job): TemplateResult {
   const { id, type, assignedTo, date, address } = job;

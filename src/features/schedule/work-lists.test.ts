@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
+import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import {
   approvedNeedingSchedule,
@@ -22,7 +23,7 @@ const quote = (changes: Partial<Doc> = {}): Doc => ({
 });
 
 beforeEach(() => {
-  Object.assign(lists, { jobs: [], docs: [] });
+  forgetLists('vlm_');
 });
 
 test.each<[string, Partial<Doc>, Job[], boolean]>([
@@ -32,7 +33,8 @@ test.each<[string, Partial<Doc>, Job[], boolean]>([
   ['whose job is booked', { jobId: 'j1' }, [{ id: 'j1', status: 'confirmed' }], false],
   ['that was invoiced', { invoicedId: 'd2' }, [], false],
 ])('an approved quote %s needs a day: %s', (_, changes, jobs, needed) => {
-  Object.assign(lists, { jobs, docs: [quote(changes)] });
+  hold('jobs', jobs);
+  hold('docs', [quote(changes)]);
   expect(approvedNeedingSchedule()).toHaveLength(Number(needed));
 });
 

@@ -3,8 +3,9 @@ import { _localDay, todayStr } from '#core/days';
 import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
+import { derived } from '#data/derived';
 import { lists } from '#data/lists';
-import { amend, remove } from '#data/records';
+import { amend, find, remove } from '#data/records';
 import { dueDay } from '#features/documents/doc-figures';
 import { fdocs } from '#features/documents/doc-list';
 import { scheduleFromQuote, scheduleLinkedJob } from '#features/documents/schedule-approved';
@@ -14,32 +15,37 @@ import { show } from '#ui/tabs';
 const PLACEHOLDER_MS = 15_000;
 
 /** Approved quotes that nobody has found a day for yet. */
-export function approvedNeedingSchedule(): Doc[] {
-  const jobs = jobsById(lists.jobs);
-  return lists.docs.filter((doc) => {
+export const approvedNeedingSchedule = derived(['docs', 'jobs'], (): readonly Doc[] =>
+  lists.docs.filter((doc) => {
     if (doc.type !== 'quote' || doc.status !== 'approved' || doc.invoicedId) return false;
-    const job = jobs.get(doc.jobId ?? '');
+    const job = find('jobs', doc.jobId);
     return !job || job.status === 'quote-pending';
-  });
-}
+  }),
+);
 
 /** Quotes that were sent and not answered yet. */
-export function quotesNeedingAttention(): Doc[] {
-  return lists.docs.filter((doc) => doc.type === 'quote' && doc.status === 'sent');
-}
+export const quotesNeedingAttention = derived(['docs'], (): readonly Doc[] =>
+  lists.docs.filter((doc) => doc.type === 'quote' && doc.status === 'sent'),
+);
 
 /** Jobs that wait for a quote which hasn't gone out. */
-export function jobsAwaitingQuoteSend(): Job[] {
-  const quoted = quotesByJob();
-  return lists.jobs.filter((job) => job.status === 'quote-pending' && !quoted.has(job.id));
+export function jobsAwaitingQuoteSend(): readonly Job[] {
+  return jobsToQuote().filter((job) => !quotesByJob().has(job.id));
 }
 
-export function overdueInvoices(): Doc[] {
-  const today = todayStr();
-  return lists.docs.filter(
-    (doc) => doc.type === 'invoice' && doc.status === 'sent' && _localDay(dueDay(doc)) < today,
-  );
+const jobsToQuote = derived(['jobs'], (): readonly Job[] =>
+  lists.jobs.filter((job) => job.status === 'quote-pending'),
+);
+
+export function overdueInvoices(): readonly Doc[] {
+  return overdueOn(todayStr());
 }
+
+const overdueOn = derived(['docs'], (today: string): readonly Doc[] =>
+  lists.docs.filter(
+    (doc) => doc.type === 'invoice' && doc.status === 'sent' && _localDay(dueDay(doc)) < today,
+  ),
+);
 
 /** Takes the user to the slot picker for an approved quote. */
 export function scheduleQuoteNow(docId: string): void {
@@ -62,14 +68,14 @@ export function goQuotesAttention(): void {
 }
 
 /** The first quote of each job that its customer has or has approved. */
-export function quotesByJob(): ReadonlyMap<string, Doc> {
+export const quotesByJob = derived(['docs'], (): ReadonlyMap<string, Doc> => {
   const quotes = new Map<string, Doc>();
   for (const doc of lists.docs) {
     if (!doc.jobId || doc.type !== 'quote' || quotes.has(doc.jobId)) continue;
     if (doc.status === 'sent' || doc.status === 'approved') quotes.set(doc.jobId, doc);
   }
   return quotes;
-}
+});
 
 /** What a job is worth. Whoever asks for many jobs passes the quotes, found once. */
 export function jobValue(job: Job | null | undefined, quotes = quotesByJob()): number {

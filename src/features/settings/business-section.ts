@@ -1,9 +1,14 @@
 /** The Business section of the settings: who the business is, as its quotes and invoices tell it. */
 import { guarded } from '#core/guard';
 import { TRADE_LABELS, TRADE_SCOPES } from '#core/trades';
-import { BIZ, HOME_ADDR, HOME_COORDS } from '#data/business';
+import { BIZ, HOME_ADDR } from '#data/business';
 import { setSetting } from '#data/settings-store';
-import { ensureHandle, syncForwarding } from '#features/inbox/inbox';
+import {
+  ensureHandle,
+  fwdAddressField,
+  renderFwdAddress,
+  syncForwarding,
+} from '#features/inbox/forwarding-address';
 import { geocodeAddress } from '#features/places/public-geocoder';
 import { _saStore } from '#features/places/saved-addresses';
 import { onTimerEnabledToggle } from '#features/timer/job-timer';
@@ -18,7 +23,7 @@ import { closeScreen } from '#ui/screens';
 import { chosenLogo, logoBlock, showLogo } from './business-logo';
 import { _collectLicences, licenceBlock, showLicences } from './licence-rows';
 import { _businessSettingsDenied } from './settings-access';
-import { _sc, _sv, saveChanges, settingsHead } from './settings-section';
+import { _sc, _sv, isChanged, saveChanges, settingsHead } from './settings-section';
 
 /** The plain texts of the section and the controls that hold them. */
 const TEXTS = {
@@ -108,7 +113,8 @@ function detailsBlock(): TemplateResult {
         autocomplete="off"
         placeholder="https://example.com/review"
       />
-    </label>`;
+    </label>
+    ${fwdAddressField()}`;
 }
 
 function travelBlock(): TemplateResult {
@@ -158,6 +164,7 @@ export function fillBusiness(): void {
   element('s-home-block').hidden = !BIZ.kmEnabled;
   control('s-timer-enabled').checked = BIZ.timerEnabled;
   renderVehRows();
+  renderFwdAddress();
 }
 
 /** Says which jobs the chosen trade will have suggested. */
@@ -185,20 +192,20 @@ export async function saveSetBusiness(): Promise<void> {
     flashField('s-name');
     return;
   }
+  guarded('forwarding addresses', syncForwarding);
   const homeAddr = _sv('s-home');
   saveChanges({
     ...readTexts(TEXTS),
     licences: _collectLicences(),
     logo: await chosenLogo(),
     homeAddr,
-    // Without an address there is no home base to measure from.
-    homeCoords: homeAddr ? HOME_COORDS : null,
+    // Else trips would go on from the old house, should the new one never be found.
+    ...(isChanged('homeAddr', homeAddr) && { homeCoords: null }),
     kmEnabled: _sc('s-km-enabled'),
     timerEnabled: _sc('s-timer-enabled'),
   });
   closeScreen('m-set-business');
   toast('Settings saved ✓');
-  guarded('forwarding addresses', syncForwarding);
   guarded('e-mail handle', ensureHandle);
   if (homeAddr) guarded('home address', () => locateHome(homeAddr));
 }

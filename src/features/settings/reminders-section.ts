@@ -2,8 +2,10 @@
 import { guarded } from '#core/guard';
 import type { NotifyPreferences } from '#core/types';
 import { BIZ } from '#data/business';
+import { syncNotifications } from '#features/notices/reminder-sync';
+import { testReminderBlock } from '#features/notices/test-reminder';
 import { plugin } from '#platform/browser-adapter';
-import { ensureNotifPerms, scheduleNotifSync } from '#services/notifications';
+import { ensureNotifPerms } from '#services/reminder-service';
 import { toast } from '#ui/message-bar';
 import { control, html, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
@@ -55,7 +57,7 @@ export function remindersSection(): TemplateResult {
           />
         </label>
         ${Object.entries(others).map(([field, label]) => reminderSwitch(field as Switch, label))}
-        ${startAtLoginBlock()}
+        ${startAtLoginBlock()} ${testReminderBlock()}
       </div>`,
     footer: html`<button type="button" class="btn gold" @click=${saveSetReminders}>
       ✓ Save Settings
@@ -95,5 +97,5 @@ export function saveSetReminders(): void {
 /** With reminders switched off the new set is empty, and what was pending goes. */
 async function rebuildReminders(): Promise<void> {
   if (BIZ.notify.on) await ensureNotifPerms();
-  scheduleNotifSync();
+  await syncNotifications();
 }

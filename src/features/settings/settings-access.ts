@@ -2,8 +2,8 @@ import { _personalSettingsKind } from '#data/personal-settings';
 import { toast } from '#ui/message-bar';
 import type { ScreenId } from '#ui/screen-ids';
 
-/** The menu itself stays open to everybody: so far it's the only way to log out. */
 const BUSINESS_SCREENS: readonly ScreenId[] = [
+  'm-settings',
   'm-set-account',
   'm-set-business',
   'm-set-schedule',

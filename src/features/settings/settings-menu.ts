@@ -7,14 +7,17 @@ import { pullOnce } from '#data/sync';
 import { authLogout } from '#features/account/log-out';
 import { legalLink } from '#features/account/sign-in-screen';
 import { coachSettings } from '#features/coach/coach-marks';
+import { fillTeam, teamSection } from '#features/team/team-section';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
-import { element, html, paint, type TemplateResult } from '#ui/paint';
+import { html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import type { ScreenId } from '#ui/screen-ids';
-import { openScreen } from '#ui/screens';
+import { _screenStack, openScreen } from '#ui/screens';
+import { accountSection, fillAccount } from './account-section';
 import { businessSection, fillBusiness } from './business-section';
 import { fillMoney, moneySection } from './money-section';
+import { openPersonalSettings, personalSettingsScreen } from './personal-settings-screen';
 import { fillReminders, remindersSection } from './reminders-section';
 import { renderWorkHoursSettings, scheduleSection } from './schedule-section';
 import { _businessSettingsDenied } from './settings-access';
@@ -32,6 +35,13 @@ interface Section {
 }
 
 const SECTIONS: readonly Section[] = [
+  {
+    id: 'm-set-account',
+    title: 'Account',
+    hint: 'Email, password and backup',
+    screen: accountSection,
+    fill: fillAccount,
+  },
   {
     id: 'm-set-business',
     title: 'Business',
@@ -60,10 +70,18 @@ const SECTIONS: readonly Section[] = [
     screen: remindersSection,
     fill: fillReminders,
   },
+  {
+    id: 'm-set-team',
+    title: 'Team',
+    hint: 'Crew, office and supervisors',
+    screen: teamSection,
+    fill: fillTeam,
+  },
 ];
 
 export function settingsScreens(): TemplateResult {
-  return html`${menuScreen()} ${SECTIONS.map((section) => section.screen())}`;
+  return html`${menuScreen()} ${SECTIONS.map((section) => section.screen())}
+  ${personalSettingsScreen()}`;
 }
 
 function menuScreen(): TemplateResult {
@@ -84,7 +102,7 @@ function menuScreen(): TemplateResult {
         Kestravon is an estimating & organisation tool — not financial advice. Always confirm tax
         matters with a registered tax agent.
       </p>
-      <button type="button" class="btn danger" id="set-logout" @click=${() => authLogout()}>
+      <button type="button" class="btn danger settings-last" @click=${() => authLogout()}>
         Log Out
       </button>
     `,
@@ -99,10 +117,14 @@ function sectionCard({ id, title, hint }: Section): TemplateResult {
   </button>`;
 }
 
+/** The settings button: crew phones and restricted supervisors have settings of their own. */
 export function openSettings(): void {
+  const kind = _personalSettingsKind();
+  if (kind) {
+    openPersonalSettings(kind);
+    return;
+  }
   paint('set-who', SB_SESSION?.user?.email ?? '');
-  // Restricted supervisors come here only to log out.
-  element('set-sections').hidden = _personalSettingsKind() !== '';
   openScreen('m-settings');
   coachSettings();
 }
@@ -112,7 +134,10 @@ export async function openSetSection(id: ScreenId): Promise<void> {
   if (_businessSettingsDenied()) return;
   if (!settingsKnown()) {
     toast('Loading your business…');
+    const place = _screenStack.at(-1);
     await pullOnce();
+    // Meanwhile somebody may have gone on to something else.
+    if (_screenStack.at(-1) !== place) return;
   }
   if (!settingsKnown()) {
     toast('Couldn’t load your business yet — Kestravon keeps trying');

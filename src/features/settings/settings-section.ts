@@ -17,10 +17,13 @@ export function rememberSettings(): void {
  * device while it was open, and stays as it is there.
  */
 export function saveChanges(fields: SettingsPatch): void {
-  const changed = Object.entries(fields).filter(
-    ([field, value]) => inOrder(value) !== inOrder(opened[field]),
-  );
+  const changed = Object.entries(fields).filter(([field, value]) => isChanged(field, value));
   setSetting(Object.fromEntries(changed));
+}
+
+/** Whether the open section says something else than when it was filled. */
+export function isChanged(field: string, value: unknown): boolean {
+  return inOrder(value) !== inOrder(opened[field]);
 }
 
 /** The value as text. The backend gives objects back with their keys in another order. */

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Coordinates, Job, Trip } from '#core/types';
 import { resetBusiness, setHome } from '#data/business';
-import { hold, lists } from '#data/lists';
+import { forgetLists } from '#data/held-lists';
+import { hold } from '#data/lists';
 import { slotAutoFind, slotClashAt, type SlotSearch } from './slot-finder';
 import { _slotWhenSub } from './slot-note';
 
@@ -14,7 +15,7 @@ const at = (km: number): Coordinates => ({ lat: -27 + km / 111.2, lng: 153 });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(`${MONDAY}T06:00:00`), toFake: ['Date'] });
-  Object.assign(lists, { jobs: [], docs: [], kms: [], custs: [], crew: [], savedAddrs: [] });
+  forgetLists('vlm_');
   resetBusiness();
 });
 

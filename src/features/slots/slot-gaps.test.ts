@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job, Trip } from '#core/types';
 import { BIZ, resetBusiness } from '#data/business';
-import { hold, lists } from '#data/lists';
+import { forgetLists } from '#data/held-lists';
+import { hold } from '#data/lists';
 import { slotGaps } from './slot-gaps';
 import { slotItemsOnDate, takenOnDate, type Who } from './slot-items';
 import { _slotHHMM } from './slot-times';
@@ -12,7 +13,7 @@ const WEDNESDAY = '2026-06-24';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(`${TODAY}T10:07:00`), toFake: ['Date'] });
-  Object.assign(lists, { jobs: [], docs: [], kms: [], custs: [] });
+  forgetLists('vlm_');
   resetBusiness();
 });
 

@@ -29,7 +29,10 @@ export function showSlotInputs({ id }: SlotForm, shown: boolean): void {
 }
 
 export function toggleSlotInputs(form: SlotForm): void {
-  showSlotInputs(form, Boolean(element(`${form.id}-manual`).hidden));
+  const inputs = element(`${form.id}-manual`);
+  showSlotInputs(form, Boolean(inputs.hidden));
+  // On a phone they'd appear out of sight, beneath the screen's foot.
+  inputs.scrollIntoView({ block: 'nearest' });
 }
 
 /** 'Today · 8:00am'; '' without a day. */

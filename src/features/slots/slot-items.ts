@@ -1,5 +1,6 @@
 /** What a day's diary holds, as the slot picker sees it. */
 import { addDays, durToMins, isScheduledVisit, jobOccursOnDay, todayStr } from '#core/days';
+import { keepsItsPlace } from '#core/job-statuses';
 import { streetOf } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
 import { BIZ } from '#data/business';
@@ -84,13 +85,6 @@ function byDay<T>(
   return days;
 }
 
-/** Whether a job still takes its time: billed before the work, it does until its last day is over. */
-export function keepsItsPlace({ status, doneAt, date, dateTo }: Job, today: string): boolean {
-  if (!date || status === 'cancelled' || status === 'finalised') return false;
-  const isBilled = status === 'invoiced' || status === 'paid';
-  return !isBilled || (!doneAt && (dateTo || date) >= today);
-}
-
 /** A day's diary by time, what has no time last; without the record that is being moved. */
 export function slotItemsOnDate(date: string, excludeId?: string | null, who?: Who): SlotItem[] {
   if (!date) return [];
@@ -129,13 +123,13 @@ function restAfterMidnight(item: SlotItem): SlotItem[] {
 }
 
 function jobItem(job: Job, date: string): SlotItem[] {
-  const { id, type, status, ongoing, multiDay, dateTo, assignedTo: who = '' } = job;
+  const { id, type, status, ongoing, multiDay, dateTo, assignedTo } = job;
   const item = {
     kind: 'job' as const,
     id,
     name: customerOf(job) || 'Job',
     sub: type,
-    who,
+    who: assignedTo || '',
     status,
   };
   const start = _slotMins(job.time);

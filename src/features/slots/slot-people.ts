@@ -1,9 +1,8 @@
 /** Whose diaries the slot picker can open. */
 import type { Coordinates } from '#core/types';
 import { HOME_COORDS } from '#data/business';
-import { lists } from '#data/lists';
 import { find } from '#data/records';
-import { crewLabel } from '#features/crew/crew';
+import { crewLabel, crewList } from '#features/crew/crew-roster';
 import type { Who } from './slot-items';
 
 export interface SlotPerson {
@@ -14,11 +13,7 @@ export interface SlotPerson {
 
 /** The owner first, then the crew; only the owner while there is no crew. */
 export function slotPeople(): SlotPerson[] {
-  const crew = lists.crew.filter((member) => !member.removedAt);
-  return [
-    { id: '', name: 'Me' },
-    ...crew.map(({ id, name }) => ({ id, name: name || crewLabel(id) || 'Crew' })),
-  ];
+  return [{ id: '', name: 'Me' }, ...crewList().map(({ id }) => ({ id, name: crewLabel(id) }))];
 }
 
 /** Whose diary counts for a job: while there is no crew, every job is the owner's. */

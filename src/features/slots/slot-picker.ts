@@ -73,7 +73,7 @@ export function slotPickerScreen(): TemplateResult {
   return screen({
     id: 'm-slotpick',
     title: '',
-    onBack: closeSlotPicker,
+    onClosed: () => (_slotCtx = null),
     actions: html`${iconButton('cal', 'Jump to a date', slotJumpPicker)}
       <input
         type="date"
@@ -115,7 +115,9 @@ export function openSlotPicker(options: SlotPickerOptions): void {
 function showChosenLength(): void {
   const chosen = element('slot-bar').querySelector<HTMLElement>('.slot-lengths > .active');
   const row = chosen?.parentElement;
-  if (row) row.scrollLeft = chosen.offsetLeft - (row.clientWidth - chosen.offsetWidth) / 2;
+  if (!row) return;
+  const isInView = chosen.offsetLeft + chosen.offsetWidth <= row.clientWidth;
+  row.scrollLeft = isInView ? 0 : chosen.offsetLeft - (row.clientWidth - chosen.offsetWidth) / 2;
 }
 
 /** Nobody waits for an address to be found: the drives appear once it is. */
@@ -133,7 +135,6 @@ function isOpen(context: SlotContext): boolean {
 
 export function closeSlotPicker(): void {
   closeScreen('m-slotpick');
-  _slotCtx = null;
 }
 
 export function renderSlotPicker(): void {

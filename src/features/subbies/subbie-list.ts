@@ -145,7 +145,7 @@ export function saveSubbie(): void {
   const known = opened.entry ?? subbieNamed(fields.name);
   const subbie = known
     ? editedRecord(lists.subbies, known, opened.fields, fields)
-    : { id: freshId('sub_', lists.subbies), ...fields };
+    : { id: freshId('sub_'), ...fields };
   put('subbies', subbie);
   _subClearForm();
   toast('Subbie saved');

@@ -53,7 +53,7 @@ export function subbieAutoCapture(name: string, abn: string, address: string): v
   const bringsNew = !known || (!known.abn && abn.trim()) || (!known.address && address.trim());
   if (!bringsNew) return;
   put('subbies', {
-    ...(known ?? { id: freshId('sub_', lists.subbies), name: name.trim(), phone: '', note: '' }),
+    ...(known ?? { id: freshId('sub_'), name: name.trim(), phone: '', note: '' }),
     abn: known?.abn || abn.trim(),
     address: known?.address || address.trim(),
   });

@@ -1,34 +1,20 @@
 /** Who wrote a record, in words: records carry user ids. */
 import { DY, fmtTime, localDayStr, MO, todayStr } from '#core/days';
-import { isObject } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { dataOwner, sbUser } from '#data/session';
-import { readText } from '#data/storage';
-import { dk } from '#data/store';
 import { html, nothing, type Paintable } from '#ui/paint';
-
-/** The team as this device last heard of it; one business's names never appear on another's. */
-const ROSTER_KEY = 'vlm_people_roster';
+import { storedRoster } from './roster';
 
 export function byName(userId: string | undefined): string {
   if (!userId) return '';
   if (userId === sbUser()) return 'You';
-  const member = roster().find((person) => person.member_uid === userId);
+  const member = storedRoster()?.find((person) => person.member_uid === userId);
   if (member) {
     const name = String(member.display_name || member.email || 'A team member');
     if (!member.role) return name;
     return `${name} (${member.role === 'office' ? 'Office' : 'Supervisor'})`;
   }
   return userId === dataOwner() ? 'The owner' : 'A team member';
-}
-
-function roster(): Record<string, unknown>[] {
-  try {
-    const stored: unknown = JSON.parse(readText(dk(ROSTER_KEY)) ?? '[]');
-    return Array.isArray(stored) ? stored.filter(isObject) : [];
-  } catch {
-    return [];
-  }
 }
 
 /** 'Changed by You · 4:12pm', with the day in place of the time when it wasn't today. */

@@ -67,6 +67,18 @@ test('the crew’s sessions count for the job and are theirs to end', () => {
   expect([runningTimer(), timerStop(), timerOverrun()]).toEqual([undefined, undefined, undefined]);
 });
 
+test('of timers that two devices started apart, each ends with its job and all with a third', () => {
+  const both = [session({ id: 'tm_1' }), session({ id: 'tm_2', jobId: 'b' })];
+  const running = () => lists.timeEntries.filter(({ end }) => !end).map(({ jobId }) => jobId);
+  hold('timeEntries', both);
+  timerStopForJob('a');
+  expect(running()).toEqual(['b']);
+  hold('timeEntries', both);
+  hold('jobs', [{ id: 'c' }]);
+  timerStart('c');
+  expect(running()).toEqual(['c']);
+});
+
 test('marking the job done ends its timer, also while timers are off', () => {
   hold('timeEntries', [session({})]);
   BIZ.timerEnabled = false;

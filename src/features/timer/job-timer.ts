@@ -25,12 +25,16 @@ export function timerEnabled(): boolean {
 
 /** The business's own session; crew members end theirs on their phones. */
 export function runningTimer(): TimeEntry | undefined {
-  return lists.timeEntries.findLast(({ start, end, who }) => start && !end && !who);
+  return lists.timeEntries.findLast(isRunning);
 }
 
+/** Two devices may have started one each before they heard of each other. */
 export function runningTimerFor(jobId: string): TimeEntry | undefined {
-  const running = runningTimer();
-  return running?.jobId === jobId ? running : undefined;
+  return lists.timeEntries.findLast((session) => session.jobId === jobId && isRunning(session));
+}
+
+function isRunning({ start, end, who }: TimeEntry): boolean {
+  return !!start && !end && !who;
 }
 
 export function timerSessionMs({ start, end }: TimeEntry, now = Date.now()): number {
@@ -65,10 +69,11 @@ export function timerStart(jobId: string, silent = false): TimeEntry | undefined
     toast('Job not found');
     return undefined;
   }
-  const running = runningTimer();
-  if (running?.jobId === jobId) return running;
+  const running = runningTimerFor(jobId);
+  if (running) return running;
 
   const before = timerStop(undefined, true);
+  for (const other of lists.timeEntries.filter(isRunning)) timerStop(other.jobId, true);
   const id = newSessionId();
   put('timeEntries', {
     id,

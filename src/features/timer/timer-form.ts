@@ -99,18 +99,22 @@ export function saveTimerSession(): void {
     return;
   }
   const began = new Date(`${date}T${start}`).toISOString();
+  let isSaved = true;
   const times: Partial<TimeEntry> = { start: began, end: finish ? endAfter(began, finish) : null };
   if (_timerEditId) {
     // The form shows whole minutes and less than a day: only what was changed there may change.
     const isSameTime = (['date', 'start', 'finish'] as const).every(
       (field) => fields[field] === openedWith[field],
     );
-    change('timeEntries', _timerEditId, { ...(isSameTime ? {} : times), note });
+    isSaved = !!change('timeEntries', _timerEditId, {
+      ...(isSameTime ? {} : times),
+      ...(note !== openedWith.note && { note }),
+    });
   } else {
     put('timeEntries', { id: newSessionId(), jobId: _timerEditJobId, ...times, who: '', note });
   }
   closeM('m-tmr-edit');
-  toast('Time saved');
+  toast(isSaved ? 'Time saved' : 'This time entry has been deleted');
 }
 
 function refuse(reason: string, field: string): void {

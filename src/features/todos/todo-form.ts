@@ -82,7 +82,7 @@ export function saveTodo(): void {
   if (_todoEditId && !stored) toast('This to-do has been deleted');
   else if (stored) put('todos', editedRecord(lists.todos, stored, openedWith, fields));
   else {
-    put('todos', { id: freshId('td_', lists.todos), ...fields, done: false, ts: Date.now() });
+    put('todos', { id: freshId('td_'), ...fields, done: false, ts: Date.now() });
   }
   closeScreen('m-todo');
 }

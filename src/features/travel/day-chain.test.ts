@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { todayStr } from '#core/days';
 import type { Doc, Job, Trip } from '#core/types';
 import { BIZ, setHome } from '#data/business';
+import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import { googleDayLeg, googleRouteBetween } from '#features/places/road-routing';
 import { toast } from '#ui/message-bar';
@@ -43,7 +44,7 @@ const pickup: Trip = {
 
 beforeEach(() => {
   vi.clearAllMocks();
-  Object.assign(lists, { kms: [], odo: [], jobs: [], docs: [], vehicles: [] });
+  forgetLists('vlm_');
   BIZ.kmEnabled = true;
   setHome('1 Home St, Hill', null);
   roadIs(12.3);
@@ -60,6 +61,7 @@ function roadIs(answer: number | string): void {
 test('the day’s chain: jobs, visits and planned work trips by time, untimed ones last', () => {
   hold('jobs', [
     { ...job, id: 'untimed', time: '' },
+    { ...job, id: 'odd', time: '', address: 12 as never },
     { ...job, id: 'cancelled', status: 'cancelled' },
     { ...job, id: 'nowhere', address: ' ' },
     { ...job, id: 'hidden', seriesHidden: true },
@@ -74,7 +76,7 @@ test('the day’s chain: jobs, visits and planned work trips by time, untimed on
     { ...pickup, id: 'other car', vehicleId: 'veh_2' },
   ]);
   const stops = _dayStops(today, 'v1').map(({ id }) => id);
-  expect(stops).toEqual(['t1', 'cancelled', 'd1', 'untimed']);
+  expect(stops).toEqual(['t1', 'cancelled', 'd1', 'untimed', 'odd']);
   expect(_prevStopAddr(today, '', 't1', 'v1')).toBeNull();
   expect(_prevStopAddr(today, '', 'd1', 'v1')).toBe('2 Bay St, Hill');
   expect(_prevStopAddr(today, '07:30', 'elsewhere', 'v1')).toBe('Depot, Northcote');
@@ -109,7 +111,8 @@ test('without a distance the drive is kept, and the next press fills it in', () 
 
 test('two devices that log the same drive make one trip', () => {
   const logged = [1, 2].map(() => {
-    Object.assign(lists, { jobs: [job], kms: [] });
+    hold('jobs', [job]);
+    hold('kms', []);
     autoLogKmForJob(job, () => {});
     logKmHome(today);
     return lists.kms.map(({ id }) => id);
@@ -124,6 +127,26 @@ test('two devices that log the same drive make one trip', () => {
   );
   logKmFromCard('j1');
   expect(lists.kms).toHaveLength(3);
+});
+
+test.each<[string, Partial<Job>, string]>([
+  ['on one day', { date: '2026-04-03' }, '2026-04-03'],
+  ['that goes on', { date: '2026-04-03', ongoing: true }, '2026-04-05'],
+  ['of a week', { date: '2026-04-03', dateTo: '2026-04-09', multiDay: true }, '2026-04-05'],
+  ['that ended', { date: '2026-04-01', dateTo: '2026-04-04', ongoing: true }, '2026-04-04'],
+  ['still ahead', { date: '2026-04-08', ongoing: true }, '2026-04-08'],
+])('the drive to work %s belongs to the day on which it is made', (_, work, day) => {
+  vi.stubEnv('TZ', 'Australia/Sydney');
+  // Daylight saving has ended a few hours ago.
+  vi.useFakeTimers({ now: new Date('2026-04-05T06:00:00'), toFake: ['Date'] });
+  const done = { ...job, ...work };
+  hold('jobs', [done]);
+  logKmFromCard('j1');
+  autoKmForJob(done, () => {});
+  autoLogKmForJob(done, () => {});
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  expect(lists.kms).toMatchObject([{ date: day, jobId: 'j1' }]);
 });
 
 test('a finished job logs nothing and asks for no route where km aren’t logged', () => {

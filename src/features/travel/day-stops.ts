@@ -5,6 +5,7 @@
  */
 import { isScheduledVisit, jobOccursOnDay, todayStr } from '#core/days';
 import { lists } from '#data/lists';
+import { geoRecAddr } from '#features/places/travel-estimate';
 import { byTime } from '#features/schedule/timeline-days';
 import { destinationOf, tripsOfDay } from './trips';
 import { _activeVehicleId, _kmVehId } from './vehicles';
@@ -33,12 +34,12 @@ export function _dayStops(date: string, vehicleId = _activeVehicleId()): DayStop
   };
   for (const job of lists.jobs) {
     if (!job.seriesHidden && jobOccursOnDay(job, date, today)) {
-      add('job', job.id, job.time, job.address);
+      add('job', job.id, job.time, geoRecAddr(job));
     }
   }
   for (const doc of lists.docs) {
     if (doc.visitDate === date && isScheduledVisit(doc)) {
-      add('visit', doc.id, doc.visitTime, doc.siteAddress);
+      add('visit', doc.id, doc.visitTime, geoRecAddr(doc));
     }
   }
   for (const trip of tripsOfDay(date)) {

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { OdometerReading, Trip } from '#core/types';
+import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import { reconcileAllDaysOdo, reconcileDayOdo } from './odometer-days';
 
 const DAY = '2026-06-23';
 
 beforeEach(() => {
-  Object.assign(lists, { kms: [], odo: [], jobs: [], docs: [] });
+  forgetLists('vlm_');
 });
 
 function aDay(reading: Partial<OdometerReading>, ...trips: Partial<Trip>[]): void {

@@ -2,7 +2,7 @@
 import { isObject, parseObject } from '#core/text';
 import type { OdometerReading } from '#core/types';
 import { lists } from '#data/lists';
-import { find, put, receive, remove } from '#data/records';
+import { find, put, receive, remove, seed } from '#data/records';
 import { readText, removeKey, writeText } from '#data/storage';
 import { dk, K } from '#data/store';
 import { _activeVehicleId, DEFAULT_VEHICLE_ID } from './vehicles';
@@ -67,6 +67,16 @@ export function setOdoReading(
   });
 }
 
+/**
+ * Adds the start of a day that a crew phone has read: it loses against any reading that somebody of the
+ * business gave or removed. False where there is one.
+ */
+export function seedOdoReading(vid: string, date: string, start: number): boolean {
+  if (odoReading(vid, date)) return false;
+  seed('odo', { id: _odoId(vid, date), vid, date, start });
+  return true;
+}
+
 /** Turns what older versions stored into readings, once; every device does so by itself. */
 export function _odoMigrate(): void {
   const text = readText(dk(K.odo));
@@ -78,7 +88,7 @@ export function _odoMigrate(): void {
 }
 
 /** By vehicle and day; before there were vehicles, by day alone. */
-function readingsOf(older: Record<string, unknown>): OdometerReading[] {
+export function readingsOf(older: Record<string, unknown>): OdometerReading[] {
   const vehicles =
     older._pv === 1 && isObject(older.veh) ? older.veh : { [DEFAULT_VEHICLE_ID]: older };
   return Object.entries(vehicles).flatMap(([vid, days]) =>

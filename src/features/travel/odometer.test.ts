@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Trip } from '#core/types';
+import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import { toast } from '#ui/message-bar';
 import { openM } from '#ui/screens';
@@ -19,7 +20,7 @@ const yesterday = addDays(today, -1);
 
 beforeEach(() => {
   vi.clearAllMocks();
-  Object.assign(lists, { kms: [], odo: [], jobs: [], docs: [], vehicles: [] });
+  forgetLists('vlm_');
 });
 
 function droveYesterday(...trips: Partial<Trip>[]): void {
@@ -87,4 +88,11 @@ test('a reading that is given again also puts yesterday and its trips right', ()
   setOdoReading('v1', yesterday, 45_000, 45_070);
   submitOdometerReading(45_200);
   expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_000, end: 45_070 });
+
+  // A slip of the thumb closes no day before it began.
+  setOdoReading('v1', yesterday, 45_000, null);
+  submitOdometerReading(4_510);
+  expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_000 });
+  submitOdometerReading(45_100);
+  expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_000, end: 45_100 });
 });

@@ -3,7 +3,6 @@ import { addDays, fmtDate, todayStr } from '#core/days';
 import type { OdometerReading } from '#core/types';
 import { _isDemoMode } from '#data/mode';
 import { freshId } from '#core/records';
-import { lists } from '#data/lists';
 import { put } from '#data/records';
 import { readText, writeText } from '#data/storage';
 import { IS_WEB_APP } from '#platform/browser-adapter';
@@ -47,7 +46,6 @@ function promptDialog(): TemplateResult {
     id: PROMPT,
     title: html`${ICO.car} Today's Odometer`,
     z: 420,
-    onClose: softDismissOdo,
     body: html`
       <p id="odo-vehicle" class="soft" hidden></p>
       <label class="field">
@@ -117,11 +115,6 @@ function _odoPromptShowVeh(): void {
   paint('odo-vehicle', vehLabelForId(_activeVehicleId()));
 }
 
-/** Closes the prompt without an answer: it comes back. */
-export function softDismissOdo(): void {
-  closeM(PROMPT);
-}
-
 export function skipOdoToday(): void {
   writeText(SKIPPED_KEY, todayStr());
   closeM(PROMPT);
@@ -175,6 +168,8 @@ function closeDay(
 ): OdometerReading | undefined {
   const stored = odoReading(vehicleId, date);
   if (stored?.end && stored.end !== corrected) return undefined;
+  // One of the two is mistyped, and nobody has driven backwards: the next reading closes the day.
+  if (stored?.start && !stored.startFound && end < stored.start) return undefined;
   let start = stored?.start;
   if (!stored || stored.startFound) {
     const trips = drivenTrips(date, vehicleId);
@@ -222,7 +217,7 @@ export function logDiscrepancyAsPersonal(): void {
   const { date, vehicleId, km } = gap;
   gap = null;
   put('kms', {
-    id: freshId('k_', lists.kms),
+    id: freshId('k_'),
     date,
     from: 'Unknown',
     to: 'Unknown',

@@ -1,5 +1,6 @@
 /** Where a planned trip will start: at the last place that the diary has before it. */
 import { HOME_ADDR } from '#data/business';
+import { geoRecAddr } from '#features/places/travel-estimate';
 import { _slotMins } from '#features/slots/slot-times';
 import { type SlotItem, slotItemsOnDate } from '#features/slots/slot-items';
 import { control, html, paint } from '#ui/paint';
@@ -38,8 +39,7 @@ export function _plannedTripOrigin(
 /** Where the vehicle is after an item; '' when that isn't known. */
 function placeOf({ kind, rec }: SlotItem): string {
   if (!rec) return '';
-  if (kind === 'job') return (rec as Job).address?.trim() ?? '';
-  if (kind === 'visit') return (rec as Doc).siteAddress?.trim() ?? '';
+  if (kind !== 'trip') return geoRecAddr(rec as Job | Doc);
   const trip = rec as Trip;
   const counts = trip.tripType !== 'personal' && _kmVehId(trip) === _tripFormVehicleId();
   return counts ? destinationOf(trip).trim() : '';

@@ -1,6 +1,6 @@
 /** The trip form's Calculate button: the distance on the road between its two places. */
 import { googleRouteBetween } from '#features/places/road-routing';
-import { googleRouteErrorMessage } from '#features/places/route-service';
+import { routeTrouble } from '#features/places/route-service';
 import { toast } from '#ui/message-bar';
 import { control, paint } from '#ui/paint';
 import { _dayStops, _prevStopAddr } from './day-stops';
@@ -35,7 +35,7 @@ export function calcKmAuto(): void {
     // The form may be open on another trip by now.
     if (tripDraft.shown !== shown) return;
     if (!leg) {
-      const message = googleRouteErrorMessage(code);
+      const message = `${routeTrouble(code)}.`;
       toast(message);
       showState('Calculate', message);
       return;

@@ -2,7 +2,6 @@
 import { freshId } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
-import { lists } from '#data/lists';
 import { change, find, put, seed } from '#data/records';
 import { googleRouteErrorMessage } from '#features/places/route-service';
 import { toast } from '#ui/message-bar';
@@ -23,7 +22,7 @@ export function noteDeleted(tripId: string): void {
  */
 export function driveId(date: string, what: string): string {
   const id = `k_${date}_${what}`;
-  return find('kms', id) || deletedIds.has(id) ? freshId('k_', lists.kms) : id;
+  return find('kms', id) || deletedIds.has(id) ? freshId('k_') : id;
 }
 
 /** The part of an address that trips are labelled with; home when there is none. */

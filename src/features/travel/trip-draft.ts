@@ -13,4 +13,6 @@ export const tripDraft = {
   drive: null as Pick<Trip, 'jobId' | 'toFull' | 'cardLogged'> | null,
   /** What the form held when it opened. */
   shown: null as TripForm | null,
+  /** The same as fields of a planned trip: a save writes only what has been changed since. */
+  planned: {} as Partial<Trip>,
 };

@@ -1,7 +1,8 @@
 /** Opens the trip form: to log a trip that was driven, or to book one on the Schedule. */
 import { todayStr } from '#core/days';
+import { freshId } from '#core/records';
 import { streetOf } from '#core/text';
-import type { Job, Trip } from '#core/types';
+import type { Job, SeriesFrequency, Trip } from '#core/types';
 import { find } from '#data/records';
 import { customerOf } from '#data/names';
 import { supervisorFeatureDenied } from '#data/roles';
@@ -13,6 +14,7 @@ import { openScreen } from '#ui/screens';
 import { _prevStopAddr } from './day-stops';
 import { drivenTrips } from './odometer-days';
 import { resetCalculation } from './trip-calculation';
+import { placeLabel } from './trip-distances';
 import { tripDraft } from './trip-draft';
 import { kmRecurToggle } from './trip-form-screen';
 import { kmDayOf } from './trip-logging';
@@ -95,6 +97,7 @@ function openTripForm(title: string, shown: Partial<Trip>, trip: Trip | null = n
   resetCalculation();
   _kmFormMode(planning);
   tripDraft.shown = tripFormNow();
+  tripDraft.planned = plannedFields();
   openScreen('m-km');
 }
 
@@ -120,5 +123,25 @@ export function tripFormNow(): TripForm {
     isReturn: control('k-return').checked,
     tripType: control('k-type').value === 'personal' ? 'personal' : 'work',
     vehicleId: _tripFormVehicleId(),
+  };
+}
+
+/** The fields of a planned trip as the form holds them; one that stops repeating leaves its series. */
+export function plannedFields(): Partial<Trip> {
+  const { date, to, purpose, isReturn, tripType, vehicleId } = tripFormNow();
+  const repeats = control('k-recur').checked;
+  return {
+    date,
+    time: control('k-time').value,
+    duration: control('k-duration').value || '30 min',
+    to: placeLabel(to),
+    toFull: to,
+    purpose,
+    isReturn,
+    tripType,
+    vehicleId,
+    seriesId: repeats ? tripDraft.trip?.seriesId || freshId('ts_') : undefined,
+    seriesFreq: repeats ? (control('k-freq').value as SeriesFrequency) : undefined,
+    seriesStart: repeats ? date : undefined,
   };
 }

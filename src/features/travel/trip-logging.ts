@@ -5,6 +5,7 @@ import { find } from '#data/records';
 import { customerOf } from '#data/names';
 import { editJob } from '#features/jobs/job-form';
 import { googleDayLeg, type RouteLeg } from '#features/places/road-routing';
+import { geoRecAddr } from '#features/places/travel-estimate';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { _prevStopAddr } from './day-stops';
@@ -26,7 +27,7 @@ interface Drive {
 export function logKmFromCard(jobId: string, date?: string): void {
   const job = find('jobs', jobId);
   if (!job) return;
-  if (!job.address?.trim()) {
+  if (!geoRecAddr(job)) {
     toast('Add an address to this job to log KM');
     editJob(jobId);
     flashField('j-addr');
@@ -37,39 +38,41 @@ export function logKmFromCard(jobId: string, date?: string): void {
 
 export function logKmFromVisit(docId: string): void {
   const visit = find('docs', docId);
-  if (!visit?.siteAddress?.trim()) {
+  if (!visit || !geoRecAddr(visit)) {
     toast('Add a site address to this quote first');
     return;
   }
   logOnPress(driveToVisit(visit), 'KMs already logged for this visit');
 }
 
-/** The day that the drive to a job belongs to: open-ended work is driven to again every day. */
-export function kmDayOf({ ongoing, date = '', dateTo }: Job): string {
+/** The day that the drive to a job belongs to: work over several days is driven to on each. */
+export function kmDayOf({ ongoing, multiDay, date = '', dateTo }: Job): string {
   const today = todayStr();
-  return ongoing && !dateTo && date < today ? today : date;
+  const isLong = ongoing || (multiDay && dateTo);
+  if (!isLong || today < date) return date;
+  return dateTo && dateTo < today ? dateTo : today;
 }
 
 function driveToJob(job: Job, date = kmDayOf(job)): Drive {
-  const { id, time, address = '', type } = job;
+  const { id, time, type } = job;
   return {
     stop: 'jobId',
     id,
     date,
     time,
-    address: address.trim(),
+    address: geoRecAddr(job),
     purpose: type || customerOf(job) || 'Work',
   };
 }
 
 function driveToVisit(visit: Doc): Drive {
-  const { id, visitDate = '', visitTime, siteAddress = '' } = visit;
+  const { id, visitDate = '', visitTime } = visit;
   return {
     stop: 'docId',
     id,
     date: visitDate,
     time: visitTime,
-    address: siteAddress.trim(),
+    address: geoRecAddr(visit),
     purpose: ['Quote visit', customerOf(visit)].filter(Boolean).join(' — '),
   };
 }
@@ -142,7 +145,7 @@ export function autoKmForJob(job: Job, done: (trip: Trip | null) => void, date?:
 
 /** Logs the drive to a job that was saved as done, with its distance or waiting for it. */
 export function autoLogKmForJob(job: Job, done: (trip: Trip | null) => void): void {
-  const drive = driveToJob(job, job.dateTo || job.date);
+  const drive = driveToJob(job);
   logDone(drive, done, (trip, leg, code) => {
     const automatic = { ...trip, purpose: `Job: ${drive.purpose}`, autoLogged: true };
     if (!leg) return _kmSaveUnresolved(automatic, code);

@@ -1,19 +1,18 @@
 /** Saves and deletes the trip that is open in the form. */
-import { freshId } from '#core/records';
-import type { SeriesFrequency, Trip } from '#core/types';
+import { editedRecord, freshId } from '#core/records';
+import type { Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { find, put, remove } from '#data/records';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
-import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { reconcileDayOdo } from './odometer-days';
 import { syncScheduledTripOrigin } from './planned-origin';
 import { realizeTrip } from './planned-trips';
 import { driveId, noteDeleted, placeLabel } from './trip-distances';
 import { tripDraft } from './trip-draft';
-import { tripFormNow } from './trip-form';
+import { plannedFields, tripFormNow } from './trip-form';
 import { autoLogKmHomeIfDayFinished } from './trip-home';
 import { loggedFields, type TripForm } from './trip-record';
 import { isBooked } from './trips';
@@ -40,7 +39,7 @@ function saveLoggedTrip(): void {
     put('kms', { ...before, ...fields });
     reconcileDayOdo(before.date ?? '', _kmVehId(before));
   } else {
-    const id = drive?.jobId ? driveId(form.date, drive.jobId) : freshId('k_', lists.kms);
+    const id = drive?.jobId ? driveId(form.date, drive.jobId) : freshId('k_');
     put('kms', { ...drive, ...fields, id, loggedAt: Date.now() });
     setActiveVehicle(form.vehicleId);
   }
@@ -57,35 +56,29 @@ function missing({ date, from, to }: TripForm): string {
 
 export function saveScheduledTrip(): void {
   syncScheduledTripOrigin();
-  const { date, from, to, purpose, isReturn, tripType, vehicleId } = tripFormNow();
-  if (!date || !to) {
+  const { from } = tripFormNow();
+  const fields = plannedFields();
+  const { date, time, toFull, seriesId } = fields;
+  if (!date || !toFull) {
     toast('Add a date and a destination');
-    flashField(to ? 'k-when-btn' : 'k-to');
+    flashField(toFull ? 'k-when-btn' : 'k-to');
     return;
   }
-  const before = find('kms', tripDraft.editKmId) ?? tripDraft.trip;
-  const time = control('k-time').value;
-  const repeats = control('k-recur').checked;
+  const { editKmId, trip: opened, planned } = tripDraft;
+  const before = find('kms', editKmId) ?? opened;
   const trip: Trip = {
-    ...(before ?? { id: freshId('t_', lists.kms), ...BOOKED }),
-    date,
-    time,
-    duration: control('k-duration').value || '30 min',
+    ...(before
+      ? editedRecord(lists.kms, before, planned, fields)
+      : { id: freshId('t_'), ...BOOKED, ...fields }),
+    // Follows from the diary as it is by now.
     from: placeLabel(from),
     fromFull: from,
-    to: placeLabel(to),
-    toFull: to,
-    purpose,
-    isReturn,
-    tripType,
-    vehicleId,
-    ...seriesFields(repeats, date, before?.seriesId),
   };
   put('kms', trip);
   closeScreen('m-km');
   const isPast = new Date(`${date}T${time || '23:59'}`).getTime() <= Date.now();
   if (isPast && isBooked(trip)) realizeTrip(trip.id);
-  else toast(`Trip added to your schedule${repeats ? ' — repeating' : ''}`);
+  else toast(`Trip added to your schedule${seriesId ? ' — repeating' : ''}`);
 }
 
 const BOOKED = {
@@ -95,16 +88,6 @@ const BOOKED = {
   totalKm: 0,
   cardLogged: false,
 } as const satisfies Partial<Trip>;
-
-/** A trip that stops repeating leaves its series; the others keep theirs. */
-function seriesFields(repeats: boolean, date: string, seriesId?: string): Partial<Trip> {
-  if (!repeats) return { seriesId: undefined, seriesFreq: undefined, seriesStart: undefined };
-  return {
-    seriesId: seriesId || freshId('ts_', []),
-    seriesFreq: control('k-freq').value as SeriesFrequency,
-    seriesStart: date,
-  };
-}
 
 export async function delKm(): Promise<void> {
   const trip = find('kms', tripDraft.editKmId);

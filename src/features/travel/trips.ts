@@ -2,6 +2,7 @@
 import { _localDay, todayStr } from '#core/days';
 import type { Period } from '#core/financial-years';
 import { _inPeriod } from '#core/money';
+import { toNumber } from '#core/numbers';
 import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { BIZ } from '#data/business';
@@ -48,7 +49,9 @@ export function isBooked(trip: Trip): boolean {
 /** The trips that were driven in a period, both days included; what is planned isn't yet. */
 export function drivenBetween({ start, end }: Period, today = todayStr()): Trip[] {
   const last = end < today ? end : today;
-  return lists.kms.filter((trip) => !isBooked(trip) && _inPeriod(_localDay(trip.date), start, last));
+  return lists.kms.filter(
+    (trip) => !isBooked(trip) && _inPeriod(_localDay(trip.date), start, last),
+  );
 }
 
 /** The booked trips of a day, by time. */
@@ -81,7 +84,7 @@ export function lacksKm(trip: Trip): boolean {
 
 /** The distance that the logbook counts. */
 export function countedKm({ totalKm, km }: Trip): number {
-  return totalKm ?? km ?? 0;
+  return toNumber(totalKm ?? km);
 }
 
 /** Where a trip went, as fully as it's known. */

@@ -142,9 +142,7 @@ export function saveVehForm(): void {
 
 /** The first vehicle owns the trips from before there were any. */
 function newVehicleId(): string {
-  return find('vehicles', DEFAULT_VEHICLE_ID)
-    ? freshId('veh_', lists.vehicles)
-    : DEFAULT_VEHICLE_ID;
+  return find('vehicles', DEFAULT_VEHICLE_ID) ? freshId('veh_') : DEFAULT_VEHICLE_ID;
 }
 
 export async function vehFormRemove(): Promise<void> {

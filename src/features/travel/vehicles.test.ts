@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Vehicle } from '#core/types';
+import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import { readText, writeText } from '#data/storage';
 import { ask } from '#ui/dialogs';
@@ -30,7 +31,7 @@ vi.mock('#ui/paint', async (original) => ({
 
 beforeEach(() => {
   vi.clearAllMocks();
-  Object.assign(lists, { kms: [], odo: [], vehicles: [] });
+  forgetLists('vlm_');
 });
 
 function addVehicle(nickname: string): string | undefined {

@@ -1,0 +1,171 @@
+import { markup } from '#core/markup';
+import { personOf } from '../auth/access-tokens';
+import { businessOf } from '../auth/businesses';
+import { findPerson, plainAddress } from '../auth/people';
+import type { Backend } from '../backend';
+import { deliverMail } from '../mail/mail-delivery';
+import { Refusal } from '../refusal';
+import type { FunctionCall } from './server-functions';
+
+type Action = (
+  backend: Backend,
+  person: string,
+  body: Record<string, unknown>,
+) => Promise<Record<string, unknown>>;
+
+/** The owner's side: who else works in the business. */
+const OF_OWNERS: Record<string, Action> = { roster, invite, revoke };
+/** The invited person's side. */
+const OF_INVITED: Record<string, Action> = { pending, accept, decline };
+
+/** Other people's logins in a business: the only way in and out of `business_members`. */
+export async function members({ backend, caller, body }: FunctionCall): Promise<Response> {
+  const person = personOf(caller);
+  const name = String(body.action);
+  if (Object.hasOwn(OF_OWNERS, name)) {
+    // For an office member these would act on a business of her own that nobody sees.
+    if ((await businessOf(backend.database.query, person, [])) !== person) {
+      throw new Refusal(403, { error: 'Only the business owner can manage people.' });
+    }
+    return Response.json(await OF_OWNERS[name]!(backend, person, body));
+  }
+  if (!Object.hasOwn(OF_INVITED, name)) throw new Refusal(400, { error: 'Unknown action.' });
+  return Response.json(await OF_INVITED[name]!(backend, person, body));
+}
+
+async function roster({ database }: Backend, owner: string): Promise<Record<string, unknown>> {
+  const people = await database.query(
+    `select member_uid, people.email, display_name, role, status, members.created_at
+     from business_members as members join auth.users as people on people.id = member_uid
+     where owner_uid = $1 and status = 'live'
+     union all
+     select id, email, display_name, role, 'pending', created_at
+     from business_invitations where owner_uid = $1
+     order by created_at`,
+    [owner],
+  );
+  return { roster: people };
+}
+
+/** Answers the same whether or not the address has a login. */
+async function invite(
+  backend: Backend,
+  owner: string,
+  body: Record<string, unknown>,
+): Promise<Record<string, unknown>> {
+  const { query } = backend.database;
+  const email = plainAddress(body.email);
+  const role = body.role === 'office' ? 'office' : 'supervisor';
+  const business = await findPerson(query, owner);
+  if (!/^[^\s@]+@[^\s@]+$/.test(email)) {
+    throw new Refusal(400, { error: 'That email address isn’t valid.' });
+  }
+  if (email === business?.email) throw new Refusal(400, { error: 'That’s your own login.' });
+  const [member] = await query(
+    `select from business_members join auth.users on id = member_uid
+     where owner_uid = $1 and email = $2 and status = 'live'`,
+    [owner, email],
+  );
+  if (member) throw new Refusal(409, { error: 'They already have access.' });
+  await deliverMail(backend, {
+    from: 'Kestravon',
+    replyTo: business?.email ?? '',
+    to: email,
+    cc: '',
+    subject: `${business?.email} has invited you to their business`,
+    html: markup`<p>
+        ${business?.email} has invited you to work in their business on Kestravon, from your own login.
+      </p>
+      <p>
+        Open Kestravon and log in with ${email}, or make an account with it: the invitation is waiting
+        there.
+      </p>
+      <p><a href="${backend.address}">Open Kestravon</a></p>
+      <p>Not expecting this? Then do nothing.</p>`.text,
+    outbound: false,
+    attachments: [],
+  });
+  await query(
+    `insert into business_invitations (owner_uid, email, display_name, role)
+     values ($1, $2, $3, $4)
+     on conflict (owner_uid, email) do update
+       set display_name = excluded.display_name, role = excluded.role`,
+    [owner, email, String(body.display_name ?? '').trim(), role],
+  );
+  return { invited: true };
+}
+
+/** Ends a membership, or takes an invitation back. Also for somebody who lost the answer. */
+async function revoke(
+  { database }: Backend,
+  owner: string,
+  { member_uid }: Record<string, unknown>,
+): Promise<Record<string, unknown>> {
+  await database.transaction(async (query) => {
+    for (const [table, id] of [
+      ['business_members', 'member_uid'],
+      ['business_invitations', 'id'],
+    ]) {
+      await query(`delete from ${table} where owner_uid = $1 and ${id}::text = $2`, [
+        owner,
+        String(member_uid),
+      ]);
+    }
+  });
+  return { ok: true };
+}
+
+async function pending({ database }: Backend, person: string): Promise<Record<string, unknown>> {
+  const invitations = await database.query(
+    `select owner_uid, email as owner_email, role
+     from business_members join auth.users on id = owner_uid
+     where member_uid = $1 and status = 'pending' order by business_members.created_at`,
+    [person],
+  );
+  return { pending: invitations };
+}
+
+async function accept(
+  { database }: Backend,
+  person: string,
+  { owner_uid }: Record<string, unknown>,
+): Promise<Record<string, unknown>> {
+  return database.transaction(async (query) => {
+    const own = `member_uid = $1 and owner_uid::text = $2`;
+    const owner = String(owner_uid);
+    const [other] = await query(
+      `select from business_members
+       where member_uid = $1 and owner_uid::text <> $2 and status = 'live'`,
+      [person, owner],
+    );
+    if (other) {
+      const error = 'You already work in another business. Ask its owner to remove you first.';
+      throw new Refusal(409, { error });
+    }
+    const [invited] = await query<{ invitation: string | null }>(
+      `select invitation from business_members where ${own}`,
+      [person, owner],
+    );
+    if (!invited) throw new Refusal(404, { error: 'This invitation has been taken back.' });
+    await query(`update business_members set status = 'live', invitation = null where ${own}`, [
+      person,
+      owner,
+    ]);
+    await query('delete from business_invitations where id = $1', [invited.invitation]);
+    return { live: true };
+  });
+}
+
+/** The business isn't told: it goes on seeing an invitation that nobody has accepted. */
+async function decline(
+  { database }: Backend,
+  person: string,
+  { owner_uid }: Record<string, unknown>,
+): Promise<Record<string, unknown>> {
+  await database.query(
+    `delete from business_members
+     where member_uid = $1 and owner_uid::text = $2 and status = 'pending'`,
+    [person, String(owner_uid)],
+  );
+  return { ok: true };
+}

@@ -1,0 +1,31 @@
+import { convert, type HtmlToTextOptions } from 'html-to-text';
+
+const OPTIONS: HtmlToTextOptions = {
+  wordwrap: false,
+  // Deeper ones are made to keep a server busy.
+  limits: { maxDepth: 200 },
+  formatters: {
+    // Cells that follow one another would run together: "Site address12 High St".
+    cell(element, walk, builder) {
+      walk(element.children, builder);
+      builder.addLiteral('\t');
+    },
+  },
+  selectors: [
+    { selector: 'a', options: { hideLinkHrefIfSameAsText: true } },
+    { selector: 'img', format: 'skip' },
+    { selector: '*[style*="display:none"]', format: 'skip' },
+    { selector: 'tr', format: 'block', options: { leadingLineBreaks: 1, trailingLineBreaks: 1 } },
+    { selector: 'td', format: 'cell' },
+    { selector: 'th', format: 'cell' },
+    ...['h1', 'h2', 'h3'].map((selector) => ({ selector, options: { uppercase: false } })),
+  ],
+};
+
+/** What a mail's markup says, as text: rows of tables become lines, and their cells stay apart. */
+export function textOfHtml(html: string): string {
+  return convert(html, OPTIONS)
+    .replace(/[ \t]+$/gm, '')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+}

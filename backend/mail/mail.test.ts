@@ -1,0 +1,216 @@
+import { type AddressInfo, createServer, type Socket } from 'node:net';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { OUTBOUND_MARKER } from '#core/document-marker';
+import { type RunningBackend, startBackend } from '../server';
+import { addMember, send, type Session, signUp } from '../test-client';
+
+let backend: RunningBackend;
+let owner: Session;
+let stranger: Session;
+
+beforeAll(async () => {
+  backend = await startBackend();
+  owner = await signUp(backend, 'owner@example.com');
+  stranger = await signUp(backend, 'stranger@example.com');
+});
+
+afterAll(() => backend.close());
+
+const PDF = Buffer.from('%PDF-1.4 work order').toString('base64');
+
+async function claim(session: Session, name: string): Promise<string | null> {
+  const claimed = await send(backend, '/rest/v1/rpc/claim_handle', {
+    method: 'POST',
+    body: { p_desired: name },
+    session,
+  });
+  return claimed.body;
+}
+
+async function deliver(mail: string): Promise<string[]> {
+  const response = await fetch(`${backend.address}/inbox`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'message/rfc822' },
+    body: mail,
+  });
+  return ((await response.json()) as { reached: string[] }).reached;
+}
+
+async function waiting(session: Session) {
+  const path = `/rest/v1/vlm_inbox?user_id=eq.${session.user.id}&processed=eq.false&order=id.asc`;
+  return (await send(backend, path, { session })).body;
+}
+
+test('every business has an address of its own, and keeps it', async () => {
+  expect(await claim(owner, "Reed & Son's Café")).toBe('reed-sons-cafe');
+  expect(await claim(owner, 'Another Name')).toBe('reed-sons-cafe');
+  expect(await claim(stranger, 'Reed Sons Cafe')).toBe('reed-sons-cafe-2');
+  const office = await signUp(backend, 'office@example.com');
+  const supervisor = await signUp(backend, 'supervisor@example.com');
+  await addMember(backend, owner, office, 'office');
+  await addMember(backend, owner, supervisor, 'supervisor');
+  expect(await claim(office, 'Their Own Name')).toBe('reed-sons-cafe');
+  expect(await claim(supervisor, 'Their Own Name')).toBeNull();
+  expect(await claim(await signUp(backend, 'odd@example.com'), 'Postmaster')).toBe(
+    'business-postmaster',
+  );
+});
+
+test('a mail reaches the business that it names, with what is attached and forwarded in it', async () => {
+  const forwarded = [
+    'From: Owner <owner@example.com>',
+    'To: "Jobs" <Reed-Sons-Cafe+strata@in.kestravon.example>',
+    'Subject: =?utf-8?Q?Fwd:_Order_=E2=80=93_5?=',
+    'MIME-Version: 1.0',
+    'Content-Type: multipart/mixed; boundary=outer',
+    '',
+    '--outer',
+    'Content-Type: text/plain; charset=utf-8',
+    '',
+    'See below',
+    '--outer',
+    'Content-Type: message/rfc822',
+    'Content-Disposition: attachment; filename=order.eml',
+    '',
+    'From: Bayside Strata <orders@bayside.example>',
+    'Subject: Order 5',
+    'MIME-Version: 1.0',
+    'Content-Type: multipart/mixed; boundary=inner',
+    '',
+    '--inner',
+    'Content-Type: text/html; charset=utf-8',
+    '',
+    '<table><tr><td>Site address</td><td>12 High St</td></tr><tr><td>Due</td><td>5/9/26</td></tr></table>',
+    '--inner',
+    'Content-Type: application/octet-stream; name=order.pdf',
+    'Content-Disposition: attachment; filename=order.pdf',
+    'Content-Transfer-Encoding: base64',
+    '',
+    PDF,
+    '--inner--',
+    '--outer--',
+    '',
+  ].join('\r\n');
+  expect(await deliver(forwarded)).toEqual(['reed-sons-cafe@in.kestravon.example']);
+  const [row, ...others] = await waiting(owner);
+  expect(others).toEqual([]);
+  expect(row).toMatchObject({
+    sender: 'owner@example.com',
+    subject: 'Fwd: Order – 5',
+    attachment_mime: 'application/pdf',
+    attachment_name: 'order.pdf',
+    attachment_b64: PDF,
+    attachment_count: 1,
+  });
+  expect(row.body).toMatch(
+    /^See below\n[^]*From: "Bayside Strata" <orders@bayside.example>[^]*Site address\t12 High St\nDue\t5\/9\/26$/,
+  );
+
+  const path = `/rest/v1/vlm_inbox?id=eq.${row.id}`;
+  const change = (session: Session, body: object) =>
+    send(backend, path, { method: 'PATCH', body, session });
+  await change(stranger, { processed: true });
+  expect(await waiting(owner)).toHaveLength(1);
+  expect((await change(owner, { body: 'Another text' })).status).toBe(403);
+  await change(owner, { processed: true });
+  expect(await waiting(owner)).toEqual([]);
+});
+
+test('mail that names no business, or brings a document back, is no work', async () => {
+  const mail = (to: string, text: string) =>
+    `From: someone@else.example\r\nTo: ${to}\r\nSubject: Hello\r\n\r\n${text}\r\n`;
+  const address = 'reed-sons-cafe@in.kestravon.example';
+  expect(await deliver(mail('nobody@in.kestravon.example', 'Work order'))).toEqual([]);
+  expect(await deliver(mail('reed-sons-cafe@else.example', 'Work order'))).toEqual([]);
+  expect(await deliver(mail(`x${address}`, 'Work order'))).toEqual([]);
+  await deliver(mail(address, `${OUTBOUND_MARKER}\r\nQuote QT-001`));
+  await deliver(
+    mail(address, `-- Forwarded message --\r\nFrom: me\r\n\r\n${OUTBOUND_MARKER}\r\nQuote QT-001`),
+  );
+  expect(await waiting(owner)).toEqual([]);
+  await deliver(mail(address, `Please fix the gate, too.\r\n> ${OUTBOUND_MARKER}\r\n> Quote`));
+  expect(await waiting(owner)).toHaveLength(1);
+});
+
+test('the page takes several mails as files and says what became of each', async () => {
+  const form = new FormData();
+  const mail = (to: string) => `To: ${to}\r\nSubject: Hello\r\n\r\nPlease attend\r\n`;
+  form.append('mail', new File([mail('reed-sons-cafe@in.kestravon.example')], 'one.eml'));
+  form.append('mail', new File([mail('nobody@in.kestravon.example')], '<b>two.eml'));
+  const response = await fetch(`${backend.address}/inbox`, { method: 'POST', body: form });
+  const page = (await response.text()).replace(/\s+/g, ' ');
+  expect(page).toContain('one.eml</strong> <span class="soft"> has reached reed-sons-cafe@');
+  expect(page).toContain('&lt;b&gt;two.eml</strong> <span class="soft"> names no address');
+});
+
+/** A mail server as far as sending a mail asks for one. */
+function mailServer(refuse: string) {
+  const mails: string[] = [];
+  const server = createServer((socket: Socket) => {
+    let mail: string | null = null;
+    const say = (line: string) => socket.write(`${line}\r\n`);
+    say('220 mail.example');
+    socket.setEncoding('utf8').on('data', (text: string) => {
+      if (mail !== null) {
+        mail += text;
+        if (!mail.endsWith('\r\n.\r\n')) return;
+        mails.push(mail);
+        mail = null;
+        say('250 Taken');
+      } else if (text.startsWith('RCPT') && text.includes(refuse)) say('550 No such mailbox');
+      else if (text.startsWith('DATA')) {
+        mail = '';
+        say('354 Go on');
+      } else if (text.startsWith('QUIT')) socket.end('221 Bye\r\n');
+      else say('250 OK');
+    });
+  });
+  return { server, mails };
+}
+
+test('with a mail server mail goes out, and its refusals are told', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { server, mails } = mailServer('gone@');
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  backend.settings.mailServer = `smtp://127.0.0.1:${port}`;
+  const mail = {
+    to: 'customer@example.com',
+    subject: 'Quote QT-001',
+    htmlBody: '<img src="data:image/png;base64,iVBORw0KGgo="><p>Here is <b>your quote</b></p>',
+    fromName: 'Reed & Sons',
+    fromEmail: 'owner@example.com',
+    pdfBase64: PDF,
+    fileName: 'QT-001.pdf',
+  };
+  const sendMail = (changes: object) =>
+    send(backend, '/functions/v1/send-email', {
+      method: 'POST',
+      body: { ...mail, ...changes },
+      session: owner,
+    });
+  try {
+    expect((await sendMail({})).body).toEqual({ sent: true });
+    const [sent] = mails;
+    for (const part of [
+      /^From: "Reed & Sons" <jobs@kestravon\.example>/m,
+      /^Reply-To: owner@example\.com/m,
+      /^Here is your quote/m,
+      /<img src=3D"cid:/,
+      /^Content-Type: image\/png/m,
+      /^Content-Disposition: attachment; filename=QT-001\.pdf/m,
+    ]) {
+      expect(sent).toMatch(part);
+    }
+    const refused = await sendMail({ to: 'gone@example.com' });
+    expect([refused.status, refused.body.error]).toEqual([
+      502,
+      expect.stringContaining('550 No such mailbox'),
+    ]);
+    const half = await sendMail({ to: 'gone@example.com', cc: 'customer@example.com' });
+    expect(half.body.error).toContain('gone@example.com');
+  } finally {
+    server.close();
+  }
+  expect((await sendMail({})).body.error).toContain('reached');
+});

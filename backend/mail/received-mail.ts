@@ -1,0 +1,129 @@
+import { type Attachment, type ParsedMail, simpleParser } from 'mailparser';
+import { OUTBOUND_MARKER } from '#core/document-marker';
+import type { Backend } from '../backend';
+import { textOfHtml } from './mail-text';
+
+/** Where a mail's own address stands; a mail server on the way adds those of hidden recipients. */
+const RECIPIENT_HEADERS = [
+  'to',
+  'cc',
+  'bcc',
+  'delivered-to',
+  'x-original-to',
+  'x-forwarded-to',
+  'resent-to',
+];
+
+/** A mail that is forwarded as an attachment may hold another one. */
+const DEEPEST_FORWARD = 3;
+
+/** What a mail says, and whatever it carries with it. */
+interface Content {
+  text: string;
+  files: Attachment[];
+}
+
+/**
+ * Puts a mail into the inbox of every business whose address it names, and answers these addresses.
+ * Anybody may write to them: they're there to be handed out.
+ */
+export async function receiveMail(backend: Backend, raw: Uint8Array): Promise<string[]> {
+  const mail = await readMail(raw);
+  const businesses = await businessesNamed(backend, mail);
+  const { text, files } = await contentOf(mail, 0);
+  if (businesses.length > 0 && !isOwnDocument(mail, text)) {
+    const pdf = files.find(isPdf);
+    await backend.database.query(
+      `insert into vlm_inbox (user_id, sender, subject, body, attachment_mime, attachment_name,
+         attachment_b64, attachment_count)
+       select unnest($1::uuid[]), $2, $3, $4, $5, $6, $7, $8`,
+      [
+        businesses.map(({ id }) => id),
+        storable(mail.from?.value[0]?.address ?? ''),
+        storable(mail.subject ?? ''),
+        storable(text),
+        pdf ? 'application/pdf' : null,
+        pdf ? storable(pdf.filename ?? '') : null,
+        pdf?.content.toString('base64') ?? null,
+        files.length,
+      ],
+    );
+  }
+  return businesses.map(({ handle }) => `${handle}@${backend.settings.inboxDomain}`);
+}
+
+function readMail(raw: Uint8Array): Promise<ParsedMail> {
+  return simpleParser(Buffer.from(raw), { skipHtmlToText: true, skipTextToHtml: true });
+}
+
+async function businessesNamed(
+  { database, settings }: Backend,
+  { headerLines }: ParsedMail,
+): Promise<{ id: string; handle: string }[]> {
+  const recipients = headerLines
+    .filter(({ key }) => RECIPIENT_HEADERS.includes(key))
+    .map(({ line }) => line.toLowerCase())
+    .join('\n');
+  // A tag may follow the name: alex-electrical+strata@…
+  const handles = Array.from(
+    recipients.matchAll(/(?<![\w.+-])([a-z0-9-]+)(?:\+[\w.-]*)?@([a-z0-9.-]+)/g),
+  )
+    .filter(([, , domain]) => domain === settings.inboxDomain)
+    .map(([, handle]) => handle);
+  return database.query(
+    'select user_id as id, handle from vlm_handles where handle = any ($1) order by handle',
+    [handles],
+  );
+}
+
+async function contentOf(mail: ParsedMail, depth: number): Promise<Content> {
+  const text = mail.text?.trim() || textOfHtml(mail.html || '');
+  const whole: Content = { text, files: [] };
+  for (const file of mail.attachments) {
+    if (file.contentType === 'message/rfc822' && depth < DEEPEST_FORWARD) {
+      const forwarded = await readMail(file.content);
+      const inner = await contentOf(forwarded, depth + 1);
+      whole.text += `\n\n${headOf(forwarded)}\n\n${inner.text}`;
+      whole.files.push(...inner.files);
+    } else if (!file.related) {
+      // Related ones are the pictures of a letterhead or a signature.
+      whole.files.push(file);
+    }
+  }
+  return whole;
+}
+
+/** The lines that mail programs put above a mail that they forward in the text. */
+function headOf({ from, date, subject }: ParsedMail): string {
+  return [
+    '---------- Forwarded message ---------',
+    `From: ${from?.text ?? ''}`,
+    `Date: ${date?.toUTCString() ?? ''}`,
+    `Subject: ${subject ?? ''}`,
+  ].join('\n');
+}
+
+/** Many programs send a PDF without saying so. */
+function isPdf({ contentType, filename = '', content }: Attachment): boolean {
+  const isNamed = contentType.includes('pdf') || filename.toLowerCase().endsWith('.pdf');
+  return isNamed && content.subarray(0, 1024).includes('%PDF-');
+}
+
+const FORWARDED_HEAD =
+  /^[>\s*]*(?:(?:from|sent|date|to|cc|subject|reply-to):.*|-+ ?(?:forwarded|original) message ?-+|begin forwarded message:)$/gim;
+
+/**
+ * A quote or an invoice that the business has mailed and that comes back as a copy is no work. With a
+ * customer's answer above it, it is.
+ */
+function isOwnDocument({ html }: ParsedMail, text: string): boolean {
+  const shown = html ? textOfHtml(html.replaceAll('display:none', '')) : text;
+  const place = shown.indexOf(OUTBOUND_MARKER);
+  if (place < 0) return false;
+  return !/[\p{L}\p{N}]/u.test(shown.slice(0, place).replace(FORWARDED_HEAD, ''));
+}
+
+/** The database takes no zero characters, which broken mail programs send. */
+function storable(text: string): string {
+  return text.replaceAll('\0', '');
+}

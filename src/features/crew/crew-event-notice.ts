@@ -1,0 +1,58 @@
+import type { RailEvent } from '#core/rail-events';
+import { customerOf } from '#data/names';
+import { find } from '#data/records';
+import { desktopNotify, type EventNotice } from '#services/notifications';
+import { type CrewReport, textOf } from './crew-report';
+
+/** The desktop's notices of what the crew reports: four things that wait for somebody to act. */
+
+type Notice = Pick<EventNotice, 'title' | 'body' | 'kind' | 'open'>;
+
+const MESSAGE_LENGTH = 140;
+
+const NOTICES: Readonly<Record<string, (event: CrewReport) => Notice>> = {
+  'job.done': ({ name, payload }) => ({
+    title: 'Job finished',
+    body: `${name} finished ${jobName(payload.jobId)} — ready to invoice`,
+    kind: 'job',
+    open: textOf(payload.jobId),
+  }),
+  'message.sent': ({ name, crewId, payload }) => ({
+    title: `Message from ${name}`,
+    body: [...textOf(payload.text)].slice(0, MESSAGE_LENGTH).join('') || 'Open the thread',
+    kind: 'crewmsg',
+    open: crewId,
+  }),
+  'expense.added': ({ name, payload: { amount, what } }) => ({
+    title: 'Expense added',
+    body: `${name} logged ${amount ? `$${Number(amount)}` : 'an expense'}${and(what)}`,
+    kind: 'notifs',
+  }),
+  'line.added': ({ name, payload }) => ({
+    title: 'Line added',
+    body: `${name} added a line to ${jobName(payload.jobId)}${and(payload.desc)}`,
+    kind: 'job',
+    open: textOf(payload.jobId),
+  }),
+};
+
+export function crewEventNotify({ id, seq, type }: RailEvent, event: CrewReport): void {
+  if (!Object.hasOwn(NOTICES, type)) return;
+  const { kind, ...notice } = NOTICES[type]!(event);
+  const { jobId, at } = event.payload;
+  desktopNotify({
+    ...notice,
+    kind: notice.open ? kind : 'notifs',
+    id: `crew${id ?? seq ?? `${type}:${textOf(jobId)}:${textOf(at)}`}`,
+  });
+}
+
+function and(detail: unknown): string {
+  const text = textOf(detail);
+  return text && ` — ${text}`;
+}
+
+function jobName(jobId: unknown): string {
+  const job = find('jobs', textOf(jobId));
+  return job?.type || (job && customerOf(job)) || 'a job';
+}

@@ -1,0 +1,204 @@
+import { localDayStr } from '#core/days';
+import { guarded } from '#core/guard';
+import { isFinished } from '#core/job-statuses';
+import type { RailEvent } from '#core/rail-events';
+import type { CrewMember, CrewMessage, Job, LineItem, Photo, PhotoLabel } from '#core/types';
+import { amend, find } from '#data/records';
+import { advanceSeries } from '#features/jobs/job-series';
+import type { RailLink } from '#features/rail/rail-connections';
+import { toast } from '#ui/message-bar';
+import { CLOSED } from './crew-catch-up';
+import { crewEventNotify } from './crew-event-notice';
+import { addExpense, addReceipt, addTrip, addVehicle, readOdometer } from './crew-expense-events';
+import {
+  _railCrewSeen,
+  type CrewReport,
+  imageOf,
+  isKnown,
+  isLogged,
+  logged,
+  numberOf,
+  report,
+  reportNew,
+  reportOf,
+  textOf,
+} from './crew-report';
+import { crewById } from './crew-roster';
+
+/** What the phones of the crew report, taken into the records of the business. */
+
+/** What is done with each type; true when it changed something. Other types are left alone. */
+const APPLIERS: Readonly<Record<string, (event: CrewReport) => boolean>> = {
+  'job.done': finishJob,
+  'job.onway': (event) => state(event, 'onway'),
+  'job.reopened': (event) => state(event, ''),
+  'time.started': startSession,
+  'time.stopped': stopSession,
+  'line.added': addLine,
+  'photo.added': addPhoto,
+  'expense.added': addExpense,
+  'expense.receipt': addReceipt,
+  'trip.added': addTrip,
+  'home.set': setHome,
+  'vehicle.added': addVehicle,
+  'odometer.read': readOdometer,
+  'message.sent': addMessage,
+  'push.token': (event) => {
+    _railCrewSeen(event);
+    return false;
+  },
+};
+
+const LONGEST_THREAD = 300;
+const TOAST_LENGTH = 60;
+
+/**
+ * Takes what a crew member's phone reports into the records of the business; true when it changed
+ * something. When it fails, the event is read again with the next sweep.
+ */
+export function railApplyCrewEvent(event: RailEvent, link: RailLink): boolean {
+  if (!Object.hasOwn(APPLIERS, event.type)) return false;
+  const told = reportOf(event, link);
+  if (!APPLIERS[event.type]!(told)) return false;
+  guarded('notice of a crew event', () => crewEventNotify(event, told));
+  return true;
+}
+
+function state(event: CrewReport, now: CrewMember['state']): true {
+  const { payload, at } = event;
+  _railCrewSeen(event, { state: now, stateJob: textOf(payload.jobId), stateAt: at });
+  return true;
+}
+
+function setHome(event: CrewReport): true {
+  const { addr, lat, lng } = event.payload;
+  _railCrewSeen(event, { homeAddr: textOf(addr), homeLat: numberOf(lat), homeLng: numberOf(lng) });
+  return true;
+}
+
+function finishJob(event: CrewReport): boolean {
+  const { payload, name, at } = event;
+  state(event, 'done');
+  const job = find('jobs', textOf(payload.jobId));
+  // Somebody may have opened it again since.
+  if (!job || isFinished(job) || isLogged(event, job, 'set-status')) return false;
+  const day = localDayStr(new Date(at));
+  const { date = day, doneAt = new Date(at).toISOString(), _log } = job;
+  const knewAll = (numberOf(payload.read) ?? Infinity) >= (job.railSentSeq ?? 0);
+  const fields: Partial<Job> = {
+    status: 'done',
+    doneAt,
+    // The phone has it as finished, unless something was on its way there that opens it again.
+    ...(knewAll && { railSentAs: CLOSED }),
+    // Open-ended work would go on to stand on every day.
+    ...(job.ongoing && !job.dateTo && { dateTo: date > day ? date : day }),
+    _log: logged(event, _log, { a: 'set-status', f: 'done' }),
+  };
+  // News of its own time: a status that somebody gave before it must not undo it.
+  if (amend('jobs', job.id, fields, event.arrived) === job) return false;
+  toast(`${name} finished ${job.type || 'a job'}`);
+  guarded('next job of the series', () => advanceSeries(job.id));
+  return true;
+}
+
+function startSession(event: CrewReport): boolean {
+  const { payload, at } = event;
+  const [id, jobId] = [textOf(payload.sessionId), textOf(payload.jobId)];
+  if (!id || !jobId) return false;
+  state(event, 'running');
+  return reportNew('timeEntries', {
+    id,
+    jobId,
+    start: new Date(at).toISOString(),
+    end: null,
+    who: senderOf(event),
+    note: '',
+  });
+}
+
+/** A stop whose start never arrived brings the whole session along. */
+function stopSession(event: CrewReport): boolean {
+  const { payload, at } = event;
+  const [id, jobId] = [textOf(payload.sessionId), textOf(payload.jobId)];
+  if (!id) return false;
+  state(event, '');
+  const end = new Date(at).toISOString();
+  const session = find('timeEntries', id);
+  if (session) {
+    const isOpen = !session.end && session.who === senderOf(event);
+    return isOpen && report(event, 'timeEntries', id, { end });
+  }
+  const length = numberOf(payload.ms) ?? 0;
+  if (!jobId || length <= 0) return false;
+  const start = new Date(at - length).toISOString();
+  return reportNew('timeEntries', { id, jobId, start, end, who: senderOf(event), note: '' });
+}
+
+function senderOf({ crewId, payload }: CrewReport): string {
+  return crewId || textOf(payload.who);
+}
+
+/** The line comes without a price: that is for the business to set. */
+function addLine(event: CrewReport): boolean {
+  const { payload, crewId, name } = event;
+  _railCrewSeen(event);
+  const job = find('jobs', textOf(payload.jobId));
+  const desc = textOf(payload.desc);
+  if (!job || !desc) return false;
+  const tag = `crew:${numberOf(payload.at) ?? ''}:${desc}`;
+  const lineItems = job.lineItems ?? [];
+  if (isKnown(job, 'lineItems', tag) || lineItems.some(({ _crew }) => _crew === tag)) return false;
+  const quantity = Number(payload.qty);
+  const line: LineItem = {
+    id: tag,
+    desc,
+    qty: String(quantity > 0 ? quantity : 1),
+    price: 0,
+    unit: 'item',
+    _crew: tag,
+    _by: crewId,
+  };
+  const added = report(event, 'jobs', job.id, {
+    lineItems: [...lineItems, line],
+    _log: logged(event, job._log, { a: 'line+', f: desc }),
+  });
+  if (added) toast(`${name} added a line — price it on the job`);
+  return added;
+}
+
+/** Only for the member's own jobs: the photo itself is on the image host already. */
+function addPhoto(event: CrewReport): boolean {
+  const { payload, crewId, name, at } = event;
+  _railCrewSeen(event);
+  const job = find('jobs', textOf(payload.jobId));
+  const sent = { ...(payload.photo as object) } as Record<string, unknown>;
+  const url = imageOf(sent.url);
+  if (!job || !url || !crewId || job.assignedTo !== crewId) return false;
+  const id = String(sent.id || `p_crew_${at}`);
+  const photos = job.photos ?? [];
+  if (isKnown(job, 'photos', id) || photos.some((photo) => photo.url === url)) return false;
+  const labels: readonly unknown[] = ['before', 'after'] satisfies PhotoLabel[];
+  const label = labels.includes(sent.label) ? (sent.label as PhotoLabel) : 'general';
+  const photo: Photo = { id, url, label, publicId: textOf(sent.publicId), _by: crewId };
+  const added = report(event, 'jobs', job.id, {
+    photos: [...photos, photo],
+    _log: logged(event, job._log, { a: 'photo+', f: label }),
+  });
+  if (added) toast(`${name} added a job photo`);
+  return added;
+}
+
+function addMessage(event: CrewReport): boolean {
+  const { payload, crewId, at } = event;
+  _railCrewSeen(event);
+  const text = textOf(payload.text);
+  const member = crewById(crewId);
+  if (!text || !member) return false;
+  const id = textOf(payload.id) || `m_${at}`;
+  const msgs = member.msgs ?? [];
+  if (isKnown(member, 'msgs', id)) return false;
+  const message: CrewMessage = { id, text, mine: false, at, unread: true };
+  const added = report(event, 'crew', crewId, { msgs: [...msgs, message].slice(-LONGEST_THREAD) });
+  if (added) toast(`${member.name || 'Your crew'}: ${[...text].slice(0, TOAST_LENGTH).join('')}`);
+  return added;
+}

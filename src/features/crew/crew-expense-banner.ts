@@ -1,0 +1,50 @@
+/** The expenses that crew members have added and that nobody of the business has looked at yet. */
+import { fmtMoney } from '#core/text';
+import type { Expense } from '#core/types';
+import { lists } from '#data/lists';
+import { change, find } from '#data/records';
+import { supRestricted } from '#data/session';
+import { editExp } from '#features/expenses/expense-form';
+import { ICO } from '#ui/icons';
+import { html, nothing, paint, type TemplateResult } from '#ui/paint';
+import { crewLabel } from './crew-roster';
+
+export function crewExpPending(): Expense[] {
+  return lists.exps.filter(({ _crewNew }) => _crewNew);
+}
+
+/** Supervisors see nothing of the business's expenses. */
+export function renderCrewExpBanner(): void {
+  const waiting = supRestricted() ? [] : crewExpPending();
+  paint('crew-exp-banner', waiting.length ? banner(waiting) : nothing);
+}
+
+function banner([first, ...others]: Expense[]): TemplateResult {
+  const { id, receiptUrl, _crewBy } = first!;
+  const who = crewLabel(_crewBy);
+  const title = others.length
+    ? `${others.length + 1} CREW EXPENSES TO CHECK`
+    : `${who.toUpperCase()} ADDED AN EXPENSE`;
+  return html`<button type="button" class="crew-expense" @click=${() => crewOpenExp(id)}>
+    ${ICO.receipt}
+    <span>
+      <strong>${title}</strong>
+      <span>${facts(first!)}${receiptUrl ? ' · receipt attached' : ''}</span>
+      ${others.length ? html`<span>First: ${who}</span>` : nothing}
+      <span class="link">${receiptUrl ? 'See the receipt' : 'Open it'}</span>
+    </span>
+  </button>`;
+}
+
+function facts({ amount, paidTo, billedTo }: Expense): string {
+  const job = billedTo?.kind === 'job' ? find('jobs', billedTo.id) : undefined;
+  return [`$${fmtMoney(amount)}`, paidTo?.trim(), job && (job.type || 'a job')]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** Opening one is what takes it off the banner, here and on the other devices. */
+export function crewOpenExp(id: string): void {
+  if (find('exps', id)?._crewNew) change('exps', id, { _crewNew: false });
+  editExp(id);
+}

@@ -1,0 +1,103 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { hold, lists } from '#data/lists';
+import { find, put } from '#data/records';
+import { setSession } from '#data/session';
+import { pullOnce } from '#data/sync';
+import { railPush } from '#features/rail/rail-push';
+import { railRevokeConn } from '#features/rail/rail-revoke';
+import { SETTINGS } from '#platform/build-settings';
+import { ask } from '#ui/dialogs';
+import { toast } from '#ui/message-bar';
+import { openAddEmployee } from './crew-joining';
+import {
+  _crewRekey,
+  adoptFromFormerSlots,
+  crewPurge,
+  crewRemove,
+  crewReplacePhone,
+} from './crew-leaving';
+
+vi.mock('#data/sync', () => ({ pullOnce: vi.fn() }));
+vi.mock('#features/rail/rail-push', () => ({ railPush: vi.fn(async () => 1) }));
+vi.mock('#features/rail/rail-revoke', () => ({ railRevokeConn: vi.fn() }));
+vi.mock('./crew-joining', () => ({ openAddEmployee: vi.fn() }));
+
+const OWNER = '11111111-1111-4111-8111-111111111111';
+const KIM = 'owner/1';
+
+beforeEach(() => {
+  vi.mocked(ask).mockReset().mockResolvedValue(true);
+  for (const mock of [toast, openAddEmployee, railPush]) vi.mocked(mock).mockClear();
+  setSession({ access_token: 't', user: { id: OWNER } });
+  SETTINGS.CREW_PURGE_UID = '';
+  hold('crew', [{ id: KIM, name: 'Kim', connectionId: 'c1', joinedAt: 5 }]);
+  hold('railConnections', [{ id: 'c1', token: 't', kind: 'employee', employeeId: KIM }]);
+  hold('jobs', [
+    { id: 'open', assignedTo: KIM, status: 'confirmed', railSentSeq: 4, railSentConn: 'c1' },
+    { id: 'done', assignedTo: KIM, status: 'done' },
+  ]);
+  hold('timeEntries', [{ id: 's', who: KIM }]);
+  hold('kms', [{ id: 'k', crewId: KIM }]);
+});
+
+test('nobody is taken off the crew before their phone is', async () => {
+  vi.mocked(railRevokeConn).mockResolvedValue(false);
+  const before = lists.crew;
+  await crewRemove(KIM);
+  await crewReplacePhone(KIM);
+  expect(lists.crew).toEqual(before);
+  expect(openAddEmployee).not.toHaveBeenCalled();
+
+  // Made on another device a moment ago, or gone already: only the records can tell.
+  hold('railConnections', []);
+  vi.mocked(pullOnce).mockResolvedValueOnce(false);
+  await crewReplacePhone(KIM);
+  expect(openAddEmployee).not.toHaveBeenCalled();
+  vi.mocked(pullOnce).mockResolvedValueOnce(true);
+  await crewReplacePhone(KIM);
+  expect(openAddEmployee).toHaveBeenCalledWith(KIM);
+  expect(find('crew', KIM)).toMatchObject({ connectionId: '' });
+  await crewRemove(KIM);
+  expect(find('crew', KIM)!.removedAt).toBeGreaterThan(0);
+});
+
+test('all that is a member’s follows them to their new phone, also what comes later', () => {
+  const message = { id: 'm', text: 'Hi', mine: false, at: 1 };
+  put('crew', { id: 'owner/2', connectionId: 'c2', msgs: [message] });
+  put('railConnections', { id: 'c2', token: 't', kind: 'employee', employeeId: 'owner/2' });
+  expect(_crewRekey(KIM, 'owner/2')).toBe(true);
+  expect(_crewRekey(KIM, 'owner/2')).toBe(false);
+  put('crew', { ...find('crew', 'owner/2')!, connectionId: 'c2' });
+  adoptFromFormerSlots();
+  // Another device gave them a job before it heard of the new phone.
+  put('jobs', { id: 'late', assignedTo: KIM, status: 'confirmed' });
+  adoptFromFormerSlots();
+  expect(lists.crew).toMatchObject([{ id: 'owner/2', name: 'Kim', joinedAt: 5, msgs: [message] }]);
+  expect(new Set(lists.jobs.map(({ assignedTo }) => assignedTo))).toEqual(new Set(['owner/2']));
+  expect([lists.timeEntries[0]!.who, lists.kms[0]!.crewId]).toEqual(['owner/2', 'owner/2']);
+  const sent = vi.mocked(railPush).mock.calls.map(([type, payload]) => [type, payload]);
+  expect(sent).toContainEqual(['job.assigned', { job: expect.objectContaining({ id: 'late' }) }]);
+  expect(sent).not.toContainEqual([
+    expect.anything(),
+    { job: expect.objectContaining({ id: 'done' }) },
+  ]);
+});
+
+test('supervisors change nobody, and only the maintainer deletes a member for good', async () => {
+  const app_metadata = { sup_owner: OWNER, sup_role: 'supervisor' };
+  setSession({ access_token: 't', user: { id: 'sup', app_metadata } });
+  await crewRemove(KIM);
+  await crewReplacePhone(KIM);
+  expect(vi.mocked(toast).mock.calls).toEqual(
+    Array(2).fill(['Crew changes are the business owner’s — ask them']),
+  );
+
+  setSession({ access_token: 't', user: { id: OWNER } });
+  expect(await crewPurge(KIM)).toBe(false);
+  expect(ask).not.toHaveBeenCalled();
+  SETTINGS.CREW_PURGE_UID = OWNER;
+  expect(await crewPurge(KIM)).toBe(true);
+  expect(vi.mocked(ask).mock.calls[0]![0]).toContain('1 time session, 1 trip.\nDetaches: 2 jobs');
+  expect([lists.crew, lists.timeEntries, lists.kms]).toEqual([[], [], []]);
+  expect(lists.jobs).toMatchObject([{ assignedTo: '' }, { assignedTo: '' }]);
+});

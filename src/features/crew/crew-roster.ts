@@ -1,0 +1,73 @@
+/** Who is on the crew, and what each member is called wherever they're named. */
+import { fmtDate, fmtTime, localDayStr } from '#core/days';
+import type { CrewMember } from '#core/types';
+import { lists } from '#data/lists';
+import { find } from '#data/records';
+import { supRestricted } from '#data/session';
+import { railConnById } from '#features/rail/rail-connections';
+
+/** The members who work for the business now. */
+export function crewList(): CrewMember[] {
+  return lists.crew.filter((member) => !member.removedAt);
+}
+
+/** Those who have left: their jobs, trips and hours keep their names. */
+export function crewPast(): CrewMember[] {
+  return lists.crew.filter((member) => member.removedAt);
+}
+
+export function crewById(id: string | null | undefined): CrewMember | null {
+  return find('crew', id) ?? null;
+}
+
+/** An account without crew sees nothing of the crew's controls. */
+export function crewGateVisible(): boolean {
+  return crewList().length > 0;
+}
+
+/** Supervisors work with the crew; who is on it is for the owner and the office to say. */
+export function crewCanAdd(): boolean {
+  return !supRestricted();
+}
+
+/** Whether the member has a phone that this device can send to. */
+export function hasPhone({ connectionId }: CrewMember): boolean {
+  return railConnById(connectionId) !== null;
+}
+
+/** The member's name; without one the number of their slot. Never empty. */
+export function crewLabel(id: string | null | undefined): string {
+  return crewById(id)?.name || (id ? `Crew ${slotNumber(id)}` : 'Crew');
+}
+
+/** 'owner/3' has slot 3. */
+export function slotNumber(id: string): string {
+  return id.slice(id.lastIndexOf('/') + 1);
+}
+
+export function _crewInitial({ id, name = '' }: Partial<CrewMember>): string {
+  const [first] = name.trim();
+  return first?.toUpperCase() || slotNumber(id ?? '') || '?';
+}
+
+/** The day on which a member joined or left. */
+export function _crewJoined(time: CrewMember['removedAt']): string {
+  const day = time ? localDayStr(new Date(time)) : '';
+  return day ? fmtDate(day) : 'recently';
+}
+
+export function _crewAgo(time: number): string {
+  const minutes = Math.floor((Date.now() - time) / 60_000);
+  if (minutes < 2) return 'just now';
+  if (minutes < 60) return `${minutes} min ago`;
+  const hours = Math.floor(minutes / 60);
+  return hours < 24 ? `${hours}h ago` : `${Math.floor(hours / 24)}d ago`;
+}
+
+/** The time of day of an instant, as people say it. */
+export function _crewHhmm(time: number | string | undefined): string {
+  const date = new Date(time ?? NaN);
+  if (Number.isNaN(date.getTime())) return '';
+  const [hours, minutes] = [date.getHours(), date.getMinutes()];
+  return fmtTime(`${hours}:${String(minutes).padStart(2, '0')}`);
+}

@@ -1,0 +1,170 @@
+/** What the crew is on today, as they have told: nobody is tracked. */
+import { fmtTime, jobOccursOnDay, todayStr } from '#core/days';
+import { guarded } from '#core/guard';
+import { streetOf } from '#core/text';
+import type { CrewMember, Job, TimeEntry } from '#core/types';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import { coachTeamStatus } from '#features/coach/coach-marks';
+import { viewJob } from '#features/jobs/job-detail';
+import { railPull } from '#features/rail/rail-pull';
+import { timerSessionMs } from '#features/timer/job-timer';
+import { fmtDur } from '#features/timer/timer-texts';
+import { ICO } from '#ui/icons';
+import { drawRecord } from '#ui/odd-records';
+import { html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
+import { emptyState, screen } from '#ui/parts';
+import { openScreen } from '#ui/screens';
+import { messageButton, unreadFrom } from './crew-messages';
+import { _crewAgo, _crewHhmm, _crewInitial, crewLabel, crewList } from './crew-roster';
+import { openCrewSetup } from './crew-setup';
+
+/** A session that runs for longer was most likely forgotten; only the member's phone ends it. */
+const UNCONFIRMED_MS = 12 * 3_600_000;
+
+export interface CrewDay {
+  readonly c: CrewMember;
+  /** The session that runs. */
+  readonly run?: TimeEntry;
+  /** The job that the member is on, or the next one. */
+  readonly current?: Job;
+  readonly todays: readonly Job[];
+  readonly lastDone?: Job;
+  readonly state: string;
+}
+
+export function _crewTodayState(c: CrewMember): CrewDay {
+  const today = todayStr();
+  const mine = lists.jobs.filter(({ assignedTo }) => assignedTo === c.id);
+  const todays = mine.filter((job) => jobOccursOnDay(job, today)).sort(byTime);
+  const run = lists.timeEntries.findLast(({ who, start, end }) => who === c.id && start && !end);
+  const isDone = ({ status }: Job) => status === 'done' || status === 'invoiced';
+  const [lastDone] = mine
+    .filter(isDone)
+    .sort((one, other) => (doneOn(one) < doneOn(other) ? 1 : -1));
+  const current =
+    (run && mine.find(({ id }) => id === run.jobId)) ?? todays.find((job) => !isDone(job));
+  return { c, run, current, todays, lastDone, state: c.state ?? '' };
+}
+
+function byTime({ time: one }: Job, { time: other }: Job): number {
+  return (one || '99:99') < (other || '99:99') ? -1 : 1;
+}
+
+function doneOn({ doneAt, date = '' }: Job): string {
+  return doneAt || date;
+}
+
+/** The crew in one line on the Schedule; nothing of it where there is no crew. */
+export function renderCrewTodayBar(): void {
+  const members = crewList();
+  paint('crew-today-bar', members.length ? bar(members) : nothing);
+}
+
+function bar(members: readonly CrewMember[]): TemplateResult {
+  const running = members.filter((member) => _crewTodayState(member).run).length;
+  const onWay = members.filter(({ state }) => state === 'onway').length;
+  const messages = members.filter((member) => unreadFrom(member)).length;
+  let line = messages ? `${messages} new message${messages === 1 ? '' : 's'}` : '';
+  if (onWay) line = `${onWay} on the way`;
+  if (running) line = `${running} on the tools`;
+  return html`<button type="button" class="crew-bar" @click=${openCrewToday}>
+    ${ICO.users} <strong>Crew</strong> <span class="soft">${line}</span> ${ICO.next}
+  </button>`;
+}
+
+export function crewTodayScreen(): TemplateResult {
+  return screen({
+    id: 'm-crewtoday',
+    title: 'Crew',
+    actions: html`<button type="button" class="btn small" @click=${checkNow}>Check now</button>`,
+    body: html`<div id="crew-today"></div>`,
+  });
+}
+
+function checkNow(): void {
+  void railPull();
+  renderCrewToday();
+}
+
+export function openCrewToday(): void {
+  renderCrewToday();
+  openScreen('m-crewtoday');
+  guarded('hint of the crew’s day', coachTeamStatus);
+}
+
+export function renderCrewToday(): void {
+  const members = crewList();
+  paint(
+    'crew-today',
+    members.length
+      ? html`<p class="soft crew-intro">
+            What your crew have told you, on the 30-second refresh.
+            <strong>Kestravon doesn't track where anyone is</strong> — every line here is something
+            they tapped.
+          </p>
+          <div class="cards crew-rows">
+            ${repeat(
+              members,
+              ({ id }) => id,
+              (member) => drawRecord(member, row),
+            )}
+          </div>`
+      : emptyState('users', 'Nobody on the crew yet.'),
+  );
+}
+
+function row(member: CrewMember): TemplateResult {
+  const day = _crewTodayState(member);
+  const { current, todays, lastDone } = day;
+  const { chip, hue, sub } = standing(day);
+  const open = () => (current ? viewJob(current.id) : openCrewSetup(member.id));
+  return html`<div class="card crew-row">
+    <span class="crew-mark" aria-hidden="true">${_crewInitial(member)}</span>
+    <span class="crew-who">
+      <button type="button" class="cover card-title" @click=${open}>${crewLabel(member.id)}</button>
+      <span class="badge ${hue}">${chip}</span>
+      ${current ? line(streetOf(current.address || current.type)) : nothing} ${line(sub)}
+      ${lastDone ? line(`last finished: ${lastDone.type || customerOf(lastDone) || 'a job'}`) : nothing}
+    </span>
+    ${ICO.next}
+    <span class="crew-acts">
+      ${messageButton(member)}
+      ${todays.length > 1 ? html`<span class="soft">${todays.length} jobs on today</span>` : nothing}
+    </span>
+  </div>`;
+}
+
+function line(text: string): TemplateResult | typeof nothing {
+  return text ? html`<span class="card-line">${text}</span>` : nothing;
+}
+
+function runningFor(length: number): string {
+  const duration = fmtDur(length);
+  return /^\d/.test(duration) ? `running ${duration}` : duration;
+}
+
+/** What the member said last, by what it's worth. */
+function standing({ c, run, current, state }: CrewDay): { chip: string; hue: string; sub: string } {
+  if (run) {
+    const length = timerSessionMs(run);
+    const started = `started ${_crewHhmm(run.start)}`;
+    return length > UNCONFIRMED_MS
+      ? {
+          chip: 'still running — unconfirmed',
+          hue: 'orange',
+          sub: `${started} — ask him, don't guess it`,
+        }
+      : { chip: runningFor(length), hue: 'green', sub: started };
+  }
+  if (state === 'onway') {
+    return {
+      chip: 'on my way',
+      hue: 'blue',
+      sub: c.stateAt ? `said so ${_crewAgo(c.stateAt)}` : '',
+    };
+  }
+  if (current) return { chip: fmtTime(current.time) || 'no time set', hue: 'gold', sub: 'next up' };
+  const sub = c.lastSeen ? `last seen ${_crewAgo(c.lastSeen)}` : '';
+  return { chip: 'nothing on today', hue: 'grey', sub };
+}

@@ -1,0 +1,98 @@
+/** Saves and deletes the expense that is open in the form. */
+import { todayStr } from '#core/days';
+import { guarded } from '#core/guard';
+import { editedRecord, freshId } from '#core/records';
+import type { Expense } from '#core/types';
+import { logChanges } from '#data/change-log';
+import { lists } from '#data/lists';
+import { find, put, remove } from '#data/records';
+import { subbieAutoCapture } from '#features/subbies/subbie-picker';
+import { ask } from '#ui/dialogs';
+import { flashField } from '#ui/flash-field';
+import { toast } from '#ui/message-bar';
+import { control } from '#ui/paint';
+import { closeScreen } from '#ui/screens';
+import { type BilledTo, readBillOn } from './bill-on-form';
+import { _expApplyBill } from './billing-on';
+import { expenseDraft } from './expense-draft';
+import { expenseFields, expenseTexts } from './expense-form';
+import { seriesDayOf, type SeriesFrequency, startSeries } from './recurring-expenses';
+import { openRecurDelSheet } from './recurring-sheet';
+
+const LOGGED = ['amount', 'category', 'gst', 'note', 'paidTo', 'date'];
+
+export function saveExp(): void {
+  const texts = expenseTexts();
+  if (!texts.date || !texts.amount) {
+    toast('Date and amount required');
+    flashField(texts.date ? 'e-amount' : 'e-date');
+    return;
+  }
+  const billOn = readBillOn();
+  if (billOn === null) {
+    toast('Pick a job, quote or invoice to bill this on to');
+    flashField('e-bill-btn');
+    return;
+  }
+  if (texts.category === 'Subcontractors') {
+    const { paidTo, subTaxNo, subAddr } = texts;
+    guarded('keep the subcontractor', () => subbieAutoCapture(paidTo, subTaxNo, subAddr));
+  }
+
+  const stored = find('exps', expenseDraft.opened?.id) ?? expenseDraft.opened;
+  const record = formRecord(expenseFields(texts), billOn && { ...billOn, at: todayStr() });
+  const repeats = control('e-recur').checked && !stored?.seriesId;
+  const frequency = control('e-freq').value;
+  if (repeats && frequency !== 'yearly') {
+    const count = startSeries(logChanges(stored, record, LOGGED), frequency as SeriesFrequency);
+    _expApplyBill(record);
+    finish(`Recurring set up${count > 1 ? ` (${count} entries to date)` : ''}`);
+    return;
+  }
+  const saved = { ...record, ...seriesFields(record, stored, repeats) };
+  put('exps', logChanges(stored, saved, LOGGED));
+  const where = _expApplyBill(saved);
+  finish(where ? `Expense logged — ${where}` : 'Expense logged');
+}
+
+/** What the form changed, on the expense as it's stored by now: its receipt may have arrived. */
+function formRecord(fields: Partial<Expense>, billedTo: BilledTo | undefined): Expense {
+  const { opened, shown, _pendingReceiptId, _pendingReceiptUrl } = expenseDraft;
+  if (opened) return { ...editedRecord(lists.exps, opened, shown, fields), billedTo };
+  return {
+    id: freshId('e_'),
+    ...fields,
+    receiptUrl: _pendingReceiptUrl,
+    receiptPending: _pendingReceiptUrl ? null : _pendingReceiptId,
+    billedTo,
+  };
+}
+
+/** An entry of a series stays the one for its day when its date is corrected. */
+function seriesFields(
+  { date }: Expense,
+  stored: Expense | null,
+  isYearly: boolean,
+): Partial<Expense> {
+  if (!stored?.seriesId) {
+    return isYearly
+      ? { recurring: true, recurFreq: 'yearly' }
+      : { recurring: undefined, recurFreq: undefined };
+  }
+  return date === stored.date ? {} : { seriesDay: seriesDayOf(stored) };
+}
+
+function finish(message: string): void {
+  closeScreen('m-exp');
+  toast(message);
+}
+
+export async function delExp(): Promise<void> {
+  const expense = find('exps', expenseDraft.opened?.id);
+  if (!expense) return;
+  if (expense.seriesId) openRecurDelSheet(expense);
+  else if (await ask('Delete this expense?', { yes: 'Delete', danger: true })) {
+    remove('exps', expense.id);
+    closeScreen('m-exp');
+  }
+}

@@ -1,0 +1,61 @@
+/** What the AI is asked about a receipt, and what its answer says of the expense. */
+import { toCents } from '#core/numbers';
+import { parseObject } from '#core/text';
+import type { Expense } from '#core/types';
+import type { AiBlock, AiMessageRequest, AiReply } from '#services/ai';
+import { categoriesByGroup } from './expense-categories';
+
+const MODEL = 'claude-haiku-4-5-20251001';
+const DAY = /^\d{4}-\d\d-\d\d$/;
+
+export interface ReceiptFile {
+  /** The bytes as Base64 text. */
+  data: string;
+  type: string;
+}
+
+export function receiptRequest({ data, type }: ReceiptFile): AiMessageRequest {
+  const file: AiBlock =
+    type === 'application/pdf'
+      ? { type: 'document', source: { type: 'base64', media_type: type, data } }
+      : { type: 'image', source: { type: 'base64', media_type: type, data } };
+  const content: AiBlock[] = [file, { type: 'text', text: instruction() }];
+  return { model: MODEL, max_tokens: 600, messages: [{ role: 'user', content }] };
+}
+
+function instruction(): string {
+  const categories = [...categoriesByGroup().values()].flat().map((name) => `"${name}"`);
+  return `You read purchase receipts for an Australian sole-trader expense tracker.
+Return only a JSON object, without markdown, with exactly these keys:
+- "vendor": the store or merchant name
+- "total": the final amount actually paid, after discounts; when there are several totals, the amount paid. A number without a currency sign
+- "gst_included": true when the receipt shows GST charged or included, false when it is GST-free or shows none
+- "date": the purchase date as YYYY-MM-DD when it is visible, else null
+- "item": a short phrase naming what was bought
+- "category": strictly one of ${categories.join(', ')}
+- "ref": the receipt or invoice number when it is visible, else null
+Hints for the category: purchases at a fuel station are "Fuel". At a hardware store, tools are "Tools & Equipment" and building materials "Materials & Supplies", whichever dominates. An office-supplies store is "Stationery". A telephone company is "Phone & Internet". When unsure, "Other".
+When the picture is not a receipt, return {"not_receipt": true} and nothing else.`;
+}
+
+/** The expense that the answer describes; null when the picture shows no receipt. */
+export function readReceipt(reply: AiReply): Partial<Expense> | null {
+  const blocks = reply.content ?? [];
+  const text = blocks.map((block) => (block.type === 'text' ? (block.text ?? '') : '')).join('');
+  const answer = parseObject(/\{.*\}/s.exec(text)?.[0] ?? null);
+  if (!answer) throw new Error('Could not read this receipt');
+  if (answer.not_receipt === true) return null;
+  const total = Number(answer.total);
+  if (!total) throw new Error("Couldn't read the total — try a clearer photo");
+
+  const { vendor, item, ref, date, category, gst_included } = answer;
+  const isKnown = [...categoriesByGroup().values()].flat().includes(String(category));
+  const note = [vendor, item, ref && `receipt #${String(ref)}`].filter(Boolean).join(' — ');
+  return {
+    amount: toCents(total).toFixed(2),
+    ...(DAY.test(String(date)) && { date: String(date) }),
+    category: isKnown ? String(category) : 'Other',
+    gst: gst_included === false ? '0' : '10',
+    note,
+  };
+}

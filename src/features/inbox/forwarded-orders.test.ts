@@ -1,0 +1,216 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { hold } from '#data/lists';
+import { setDemoMode } from '#data/mode';
+import { setSession } from '#data/session';
+import { removeKey, storedKeys } from '#data/storage';
+import { _aiProxy } from '#services/ai';
+import { toast } from '#ui/message-bar';
+import { dismissInbox, fwdOrders, pollInboxEmails } from './forwarded-orders';
+import type { InboxRow } from './inbox-row';
+
+vi.mock('#services/ai', async (original) => ({
+  ...(await original<typeof import('#services/ai')>()),
+  _aiProxy: vi.fn(),
+}));
+
+/** The backend's table: what waits there, and how it answers. */
+const table = {
+  rows: [] as (InboxRow & { user_id: string; attachment_b64?: string })[],
+  hold: Promise.resolve() as Promise<unknown>,
+  refuses: null as ((query: URLSearchParams, method: string) => Response | null) | null,
+};
+
+async function answer(address: string, { method = 'GET' }: RequestInit): Promise<Response> {
+  const query = new URL(address, 'http://backend').searchParams;
+  const refusal = table.refuses?.(query, method);
+  if (refusal) return refusal;
+  if (method === 'PATCH') {
+    const ids = query.get('id')!.slice(4, -1).split(',');
+    table.rows = table.rows.filter(({ id }) => !ids.includes(String(id)));
+    return new Response(null, { status: 204 });
+  }
+  const is = (name: string, value: unknown) => [null, `eq.${value}`].includes(query.get(name));
+  const after = Number(/^gt\.(\d+)$/.exec(query.get('id') ?? '')?.[1] ?? 0);
+  const found = table.rows.filter(
+    ({ id, user_id }) => is('user_id', user_id) && (after ? Number(id) > after : is('id', id)),
+  );
+  const reply = JSON.stringify(found.slice(0, Number(query.get('limit') ?? 1000)));
+  await table.hold;
+  return new Response(reply);
+}
+
+/** Every test works on a business of its own: what was used stays used. */
+let owner = '';
+let orders = 0;
+
+function arrive(fields: Partial<InboxRow> & { attachment_b64?: string } = {}): number {
+  orders += 1;
+  table.rows.push({ id: orders, user_id: owner, body: 'Please attend', ...fields });
+  return orders;
+}
+
+const PDF = { attachment_mime: 'application/pdf', attachment_b64: 'JVBERi0=' };
+
+function shown(): string[] {
+  return fwdOrders().map(({ rowId }) => rowId);
+}
+
+/** Lets a PDF that has been asked for be read. */
+async function settled(): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 5));
+}
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  for (const key of storedKeys()) removeKey(key);
+  Object.assign(table, { rows: [], hold: Promise.resolve(), refuses: null });
+  vi.stubGlobal('fetch', vi.fn(answer));
+  vi.stubGlobal('navigator', { onLine: true });
+  owner = `owner ${orders}`;
+  setSession({ access_token: 'token', user: { id: owner, email: 'me@example.com' } });
+  setDemoMode(false);
+  hold('custs', []);
+  hold('jobs', []);
+});
+
+test('every waiting order arrives, however many lie there, and only new ones are announced', async () => {
+  for (let count = 0; count < 120; count += 1) arrive();
+  await pollInboxEmails();
+  expect(fwdOrders()).toHaveLength(120);
+  expect(toast).toHaveBeenCalledWith('120 new work orders received ✉');
+  const last = arrive();
+  await pollInboxEmails();
+  expect(shown().at(-1)).toBe(String(last));
+  expect(toast).toHaveBeenLastCalledWith('1 new work order received ✉');
+});
+
+test('orders stay with their business, also those that were on their way', async () => {
+  arrive();
+  await pollInboxEmails();
+  expect(fwdOrders()).toHaveLength(1);
+  setDemoMode(true);
+  expect(fwdOrders()).toEqual([]);
+  setDemoMode(false);
+
+  let go = () => {};
+  table.hold = new Promise<void>((resolve) => (go = resolve));
+  const late = pollInboxEmails();
+  const former = owner;
+  owner = 'another business';
+  setSession({ access_token: 'token', user: { id: owner } });
+  expect(fwdOrders()).toEqual([]);
+  const own = arrive();
+  const next = pollInboxEmails();
+  go();
+  await Promise.all([late, next]);
+  expect(shown()).toEqual([String(own)]);
+  expect(former).not.toBe(owner);
+});
+
+test('a dismissed order stays away: from a poll under way, and until its mark has arrived', async () => {
+  const order = arrive();
+  await pollInboxEmails();
+  let go = () => {};
+  table.hold = new Promise<void>((resolve) => (go = resolve));
+  const late = pollInboxEmails();
+  table.refuses = (_query, method) =>
+    method === 'PATCH' ? new Response('{}', { status: 503 }) : null;
+  dismissInbox(`fwd_${order}`);
+  go();
+  await late;
+  expect(shown()).toEqual([]);
+  expect(table.rows).toHaveLength(1);
+  table.refuses = null;
+  await pollInboxEmails();
+  await settled();
+  expect(shown()).toEqual([]);
+  expect(table.rows).toEqual([]);
+});
+
+test('a PDF is read once, tried three times, and is the order', async () => {
+  const order = arrive(PDF);
+  const reply = (text: string) => ({ content: [{ type: 'text', text }] });
+  vi.mocked(_aiProxy).mockRejectedValueOnce(new Error('busy'));
+  vi.mocked(_aiProxy).mockResolvedValueOnce(reply('no sense'));
+  vi.mocked(_aiProxy).mockResolvedValueOnce(
+    reply('Here: {"customer":"Bayside Strata","order_no":"7","due":"5/9/26"}'),
+  );
+  const states: string[] = [];
+  for (let poll = 0; poll < 4; poll += 1) {
+    await pollInboxEmails();
+    await settled();
+    states.push(fwdOrders()[0].pdfState);
+  }
+  expect(states).toEqual(['reading', 'reading', 'done', 'done']);
+  expect(_aiProxy).toHaveBeenCalledTimes(3);
+  expect(fwdOrders()[0]).toMatchObject({
+    from: 'Bayside Strata',
+    full: { orderNo: '7', dueDate: '5/9/26', notes: 'Work Order #7', sourceEmail: 'Please attend' },
+  });
+
+  dismissInbox(`fwd_${order}`);
+  arrive(PDF);
+  vi.mocked(_aiProxy).mockRejectedValue(new Error('busy'));
+  for (let poll = 0; poll < 5; poll += 1) {
+    await pollInboxEmails();
+    await settled();
+  }
+  expect(fwdOrders()[0].pdfState).toBe('failed');
+  expect(_aiProxy).toHaveBeenCalledTimes(6);
+});
+
+test('a used-up allowance is asked again in the next month, and no work order leaves the text', async () => {
+  arrive(PDF);
+  vi.mocked(_aiProxy).mockResolvedValueOnce({ cap_reached: true });
+  vi.mocked(_aiProxy).mockResolvedValueOnce({
+    content: [{ type: 'text', text: '{"not_job":true}' }],
+  });
+  await pollInboxEmails();
+  await settled();
+  await pollInboxEmails();
+  expect(fwdOrders()[0].pdfState).toBe('capped');
+  expect(_aiProxy).toHaveBeenCalledTimes(1);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 32 * 86_400_000 });
+  await pollInboxEmails();
+  await settled();
+  vi.useRealTimers();
+  expect(fwdOrders()[0]).toMatchObject({ pdfState: '', hasPdf: true });
+});
+
+test('only a table without the columns for PDFs turns their reading off', async () => {
+  arrive(PDF);
+  const asked: boolean[] = [];
+  const refuse = (status: number, code: string) => (query: URLSearchParams) => {
+    const withFiles = query.get('select')?.includes('attachment_mime') ?? false;
+    if (query.has('limit')) asked.push(withFiles);
+    return withFiles ? Response.json({ code }, { status }) : null;
+  };
+  table.refuses = refuse(500, 'XX000');
+  await pollInboxEmails();
+  expect(fwdOrders()).toEqual([]);
+  table.refuses = refuse(400, '42703');
+  await pollInboxEmails();
+  expect(fwdOrders()).toHaveLength(1);
+  expect(asked).toEqual([true, true, false]);
+});
+
+test.each([
+  [{ body: 'Please quote for this work order' }, { type: 'work-order' }],
+  [{ body: 'How much for a fence?' }, { type: 'quote-request' }],
+  [{ body: 'The gate is broken' }, { type: 'work-order' }],
+  [{ body: 'From: ANNA Lund <a@b.example>\nAddress: 5  High St' }, { dup: true }],
+  [{ body: 'From: Anna Lund <a@b.example>\nAddress: 6 High St' }, { dup: false }],
+  [
+    { sender: 'Me@Example.com', body: 'Hello' },
+    { from: 'Me@Example.com', full: { senderEmail: '' } },
+  ],
+  [
+    { attachment_name: 'photo.jpg', attachment_mime: 'image/jpeg' },
+    { hasPdf: false, pdfState: '' },
+  ],
+])('%j becomes a card with %j', async (row, card) => {
+  hold('jobs', [{ id: 'j_1', customerName: 'Anna Lund', address: '5 high st' }]);
+  arrive(row);
+  await pollInboxEmails();
+  expect(fwdOrders()[0]).toMatchObject(card);
+});

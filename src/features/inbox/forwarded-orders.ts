@@ -1,0 +1,182 @@
+/**
+ * The forwarded e-mails that wait for somebody to make a quote or a job of them. The backend's table
+ * says which: nothing of it is stored here, and a change of business leaves nothing behind.
+ */
+import { guarded } from '#core/guard';
+import { parseObject } from '#core/text';
+import type { ForwardedOrder } from '#core/types';
+import { lists } from '#data/lists';
+import { _isDemoMode } from '#data/mode';
+import { type Answer, patientRequest } from '#data/patient-request';
+import { noteChange } from '#data/records';
+import { dataOwner, uidKey } from '#data/session';
+import { readText, writeText } from '#data/storage';
+import { SETTINGS } from '#platform/build-settings';
+import { desktopNotify } from '#services/notifications';
+import { toast } from '#ui/message-bar';
+import { _mapInboxRow, type InboxRow } from './inbox-row';
+import { _scanInboxAttachment } from './order-reading';
+
+const _POLL_COLS_BASE = 'id,sender,subject,body,received_at';
+const _POLL_COLS_FULL = `${_POLL_COLS_BASE},attachment_mime,attachment_name,attachment_count`;
+const PAGE = 50;
+/** The backend's answer to a column that its table doesn't have. */
+const UNKNOWN_COLUMN = /"code":\s*"(?:42703|PGRST204)"/;
+const USED_KEY = 'quorvel_fwd_used';
+
+interface Waiting {
+  owner: string | null;
+  /** The records that the orders were compared with. */
+  among: readonly unknown[];
+  orders: readonly ForwardedOrder[];
+  rows: readonly InboxRow[];
+}
+
+let waiting: Waiting = { owner: null, among: [], orders: [], rows: [] };
+let _pollCols = _POLL_COLS_FULL;
+/** The business whose poll is under way. */
+let polling: string | null = null;
+/** Used or dismissed here, by row: a poll that was under way then still brings them. */
+const used = new Set<string>();
+
+function currentOwner(): string | null {
+  return _isDemoMode ? null : dataOwner();
+}
+
+/** The cards of the business that's open now, oldest first. */
+export function fwdOrders(): readonly ForwardedOrder[] {
+  return waiting.owner === currentOwner() ? waiting.orders : [];
+}
+
+export async function pollInboxEmails(): Promise<void> {
+  const owner = currentOwner();
+  if (!owner || polling === owner) return;
+  polling = owner;
+  try {
+    const rows = await waitingRows(owner);
+    if (rows && currentOwner() === owner) takeIn(owner, rows);
+  } catch (failure) {
+    console.info('[INBOX] the next poll asks again', failure);
+  } finally {
+    if (polling === owner) polling = null;
+  }
+}
+
+/** All of them, in pages: whoever leaves many lying must hear of a new one, too. */
+async function waitingRows(owner: string): Promise<InboxRow[] | null> {
+  const rows: InboxRow[] = [];
+  for (;;) {
+    const after = rows.length ? `&id=gt.${rows.at(-1)!.id}` : '';
+    const answer = await askTable(
+      'GET',
+      `user_id=eq.${owner}&processed=eq.false${after}&select=${_pollCols}&order=id.asc&limit=${PAGE}`,
+    );
+    if (!answer.ok) {
+      if (_pollCols === _POLL_COLS_BASE || !UNKNOWN_COLUMN.test(answer.text)) return null;
+      // An older backend: the inbox works without its PDFs.
+      _pollCols = _POLL_COLS_BASE;
+      continue;
+    }
+    const page: unknown = JSON.parse(answer.text);
+    if (!Array.isArray(page)) return null;
+    rows.push(...(page as InboxRow[]));
+    if (page.length < PAGE) return rows;
+  }
+}
+
+function askTable(method: 'GET' | 'PATCH', filter: string, body?: object): Promise<Answer> {
+  const address = `${SETTINGS.SB_URL}/rest/v1/vlm_inbox?${filter}`;
+  return patientRequest(address, { method, ...(body && { body: JSON.stringify(body) }) });
+}
+
+function takeIn(owner: string, all: readonly InboxRow[]): void {
+  const before = new Set(fwdOrders().map(({ rowId }) => rowId));
+  const done = new Set([...used, ...unmarked()]);
+  const rows = all.filter(({ id }) => !done.has(String(id)));
+  const lost = all.filter(({ id }) => done.has(String(id))).map(({ id }) => String(id));
+  if (lost.length) guarded('marks of used orders', () => mark(lost));
+
+  const among = [lists.custs, lists.jobs];
+  const isSame = among.every((list, place) => list === waiting.among[place]);
+  const known = new Map(isSame ? fwdOrders().map((order) => [order.rowId, order]) : []);
+  const orders = rows.flatMap((row) => {
+    const order = known.get(String(row.id));
+    // Most polls bring nothing new. What may have been read since is looked at again.
+    const isSettled = order && order.pdfState !== 'reading' && order.pdfState !== 'capped';
+    return isSettled ? order : (guarded('forwarded order', () => _mapInboxRow(row)) ?? []);
+  });
+  hold({ owner, among, orders, rows });
+  for (const order of orders) readPdf(order);
+  announce(orders.filter(({ rowId }) => !before.has(rowId)));
+}
+
+function hold(next: Waiting): void {
+  waiting = next;
+  // The Inbox and the bell draw themselves again.
+  noteChange('ibJobs');
+}
+
+function readPdf({ rowId, pdfState }: ForwardedOrder): void {
+  if (pdfState !== 'reading') return;
+  guarded('PDF of a forwarded order', async () => {
+    if (!(await _scanInboxAttachment(rowId))) return;
+    const row = waiting.rows.find(({ id }) => String(id) === rowId);
+    if (!row || waiting.owner !== currentOwner()) return;
+    const read = _mapInboxRow(row);
+    const orders = waiting.orders.map((order) => (order.rowId === rowId ? read : order));
+    hold({ ...waiting, orders });
+  });
+}
+
+function announce(orders: readonly ForwardedOrder[]): void {
+  if (!orders.length) return;
+  const many = orders.length > 1;
+  toast(`${orders.length} new work order${many ? 's' : ''} received ✉`);
+  guarded('vibration', () => navigator.vibrate?.(15));
+  desktopNotify({
+    title: many ? `${orders.length} new work orders` : 'New work order',
+    body: 'Received by email — waiting in your notifications',
+    kind: 'notifs',
+    id: `inbox${orders.map(({ rowId }) => rowId).join('-')}`,
+  });
+}
+
+/**
+ * Takes orders out of the Inbox, here and on every other device: somebody has dismissed them, or has
+ * saved what they made of them.
+ */
+export function ordersUsed(ids: readonly string[]): void {
+  const rowIds = fwdOrders()
+    .filter(({ id }) => ids.includes(id))
+    .map(({ rowId }) => rowId);
+  if (!rowIds.length) return;
+  for (const rowId of rowIds) used.add(rowId);
+  keepUnmarked([...unmarked(), ...rowIds]);
+  hold({ ...waiting, orders: waiting.orders.filter(({ rowId }) => !rowIds.includes(rowId)) });
+  guarded('mark of used orders', () => mark(rowIds));
+}
+
+export function dismissInbox(id: string): void {
+  ordersUsed([id]);
+}
+
+/** A mark that doesn't arrive is repeated by the next poll that still brings the order. */
+async function mark(rowIds: readonly string[]): Promise<void> {
+  const owner = currentOwner();
+  const answer = await askTable('PATCH', `id=in.(${rowIds.join(',')})`, { processed: true }).catch(
+    () => null,
+  );
+  if (answer?.ok && currentOwner() === owner) {
+    keepUnmarked(unmarked().filter((rowId) => !rowIds.includes(rowId)));
+  }
+}
+
+/** The used orders that the backend hasn't heard of: a new start of the page must know them. */
+function unmarked(): string[] {
+  const { rows } = parseObject(readText(uidKey(USED_KEY))) ?? {};
+  return Array.isArray(rows) ? rows.map(String) : [];
+}
+
+function keepUnmarked(rows: readonly string[]): void {
+  writeText(uidKey(USED_KEY), JSON.stringify({ rows }));
+}

@@ -1,0 +1,7 @@
+import type { InboxLead } from '#core/types';
+import { lists } from '#data/lists';
+
+/** The uploaded orders, newest first. */
+export function inboxLeads(): InboxLead[] {
+  return lists.ibJobs.toSorted(({ at: one = '' }, { at: other = '' }) => (one < other ? 1 : -1));
+}

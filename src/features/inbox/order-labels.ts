@@ -1,0 +1,155 @@
+/** The labelled parts of a work order, however its table has been flattened to text. */
+
+/**
+ * The labels by what they name, as they're written on the orders of agencies, insurers, strata
+ * managers and portals. `other` ones are there to end the value before them.
+ */
+const LABELS = {
+  customer: ['invoice to', 'bill to', 'billed to', 'invoice all to'],
+  address: [
+    'site address',
+    'property address',
+    'job address',
+    'work address',
+    'risk address',
+    'service address',
+    'address of property',
+    'address',
+    'property',
+    'site',
+    'premises',
+    'location',
+  ],
+  contact: [
+    'for access contact',
+    'access contact',
+    'contact for access',
+    'contact on site',
+    'site contact',
+    'on site contact',
+    'tenant name',
+    'tenants',
+    'tenant',
+    'resident',
+    'occupant',
+    'insured',
+  ],
+  phone: [
+    'tenant phone',
+    'tenant mobile',
+    'contact number',
+    'contact phone',
+    'phone number',
+    'phone',
+    'mobile',
+    'tel',
+  ],
+  due: [
+    'due date',
+    'date due',
+    'quote due',
+    'due by',
+    'due',
+    'complete by',
+    'completion date',
+    'completion due',
+    'required by',
+    'attend by',
+  ],
+  work: ['job summary', 'job type', 'work type', 'type of work', 'work required'],
+  details: [
+    'job details',
+    'work details',
+    'scope of works',
+    'scope of work',
+    'scope',
+    'job description',
+    'work description',
+    'description',
+    'details',
+    'instructions',
+  ],
+  order: [
+    'work order number',
+    'work order no',
+    'work order',
+    'purchase order',
+    'order number',
+    'order no',
+    'job number',
+    'job no',
+    'claim number',
+    'claim no',
+    'maintenance request',
+    'quote request',
+    'reference',
+  ],
+  other: [
+    'postal address',
+    'billing address',
+    'email address',
+    'office address',
+    'e-mail',
+    'email',
+    'fax',
+    'priority',
+    'date of loss',
+    'date issued',
+    'date',
+    'issued',
+    'reported',
+    'owner',
+    'agent',
+    'access',
+    'keys',
+    'key',
+    'invoices',
+    'accounts',
+    'photos',
+    'status',
+  ],
+} as const;
+
+export type LabelKind = keyof typeof LABELS;
+
+export interface LabelledValue {
+  kind: LabelKind;
+  /** The rest of the line, or the next line that says something. */
+  value: string;
+  /** All up to the next label, line breaks and all. */
+  whole: string;
+}
+
+const KIND_OF = new Map<string, LabelKind>(
+  Object.entries(LABELS).flatMap(([kind, labels]) =>
+    labels.map((label) => [label, kind as LabelKind] as const),
+  ),
+);
+const ANY_LABEL = [...KIND_OF.keys()]
+  .toSorted((a, b) => b.length - a.length)
+  .map((label) => label.replaceAll(' ', '[ -]?'))
+  .join('|');
+
+/** A label inside a line counts only with its colon: prose is full of these words. */
+const INSIDE = new RegExp(`(?<![\\w-])(?:${ANY_LABEL})\\s*[.#]?\\s*:`, 'gi');
+const AT_START = new RegExp(
+  `^[•·*-]?\\s*(?<label>${ANY_LABEL})\\s*(?:[.#]*\\s*[:|\\t]|#(?=\\d)|\\s{2,}|$)[\\s:|]*(?<value>.*)$`,
+  'i',
+);
+
+export function labelledValues(text: string): LabelledValue[] {
+  const values: LabelledValue[] = [];
+  let open: LabelledValue | null = null;
+  for (const line of text.replace(INSIDE, '\n$&').split('\n')) {
+    const found = AT_START.exec(line.trimStart())?.groups;
+    if (found) {
+      const kind = KIND_OF.get(found.label.toLowerCase().replace(/[ -]+/g, ' ')) ?? 'other';
+      open = { kind, value: found.value.trim(), whole: found.value.trim() };
+      values.push(open);
+    } else if (open) {
+      open.value ||= line.trim();
+      open.whole = open.whole ? `${open.whole}\n${line}` : line.trim();
+    }
+  }
+  return values;
+}

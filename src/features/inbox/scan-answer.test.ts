@@ -1,0 +1,54 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { WorkOrderAnswer, WorkOrderPrefill } from '#core/types';
+import { hold } from '#data/lists';
+import { _aiProxy } from '#services/ai';
+import { _woPrefillFromAI, readWorkOrder } from './scan-answer';
+
+vi.mock('#services/ai', async (original) => ({
+  ...(await original<object>()),
+  _aiProxy: vi.fn(),
+}));
+
+beforeEach(() => {
+  hold('custs', [
+    { id: 'c_1', name: 'Body Corporate for Bay Towers', email: 'bay@example.com', phone: '07 1' },
+    { id: 'c_2', name: 'Lund Realty', email: 'desk@lund.example' },
+  ]);
+});
+
+test.each<[string, WorkOrderAnswer, Partial<WorkOrderPrefill>]>([
+  [
+    'the tenant’s phone never becomes the customer’s',
+    { tenant: 'Mia', tenant_phone: '0491 570 157', order_no: '77', details: 'Fix it' },
+    { siteContact: 'Mia — 0491 570 157', phone: '', notes: 'Work Order #77\nFix it' },
+  ],
+  [
+    'without a tenant whoever gives access is on site',
+    { contact: 'Joe', phone: '0491 570 158', tenant: null },
+    { siteContact: 'Joe — 0491 570 158', phone: '0491 570 158' },
+  ],
+  [
+    'the customer that the document names beats the sender',
+    { customer: 'Bay Towers', address: '1 Bay St' },
+    { customerId: 'c_1', custEmail: 'bay@example.com', clientPhone: '07 1', address: '1 Bay St' },
+  ],
+  [
+    'with nobody known in the document the sender tells',
+    { customer: null },
+    { customerId: 'c_2', from: 'Lund Realty' },
+  ],
+])('%s', (_rule, answer, expected) => {
+  expect(_woPrefillFromAI(answer, '', 'desk@lund.example')).toMatchObject(expected);
+});
+
+test.each<[string, object | string]>([
+  ['Here: ```json\n{"work":"Fix\\ntap"}\n``` done', { answer: { work: 'Fix\ntap' } }],
+  ['{"work":"Fix tap"} {"work":"Hang door"}', 'Could not read this document'],
+  ['It is too dark.', 'Could not read this document'],
+])('of "%s" it reads %j', async (text, expected) => {
+  vi.mocked(_aiProxy).mockResolvedValueOnce({ content: [{ type: 'text', text }] });
+  const reading = readWorkOrder({ type: 'text', text: '' }).catch(
+    (failure: Error) => failure.message,
+  );
+  expect(await reading).toEqual(expected);
+});

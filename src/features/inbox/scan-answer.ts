@@ -1,0 +1,83 @@
+/** Has the AI read a work order, whichever way it came in, and makes a prefill of what it answers. */
+import { parseObject } from '#core/text';
+import type { WorkOrderAnswer, WorkOrderPrefill } from '#core/types';
+import { _aiProxy, type AiBlock, textOf } from '#services/ai';
+import {
+  _applyClientHit,
+  _applyClientMatch,
+  _clientByNameLoose,
+  _siteContactStr,
+  emptyPrefill,
+} from './client-match';
+import { _compactWorkOrderPrefill } from './scan-title';
+
+const WO_SCAN_PROMPT = `You are reading a work order or quote request that was sent to an Australian sole-trader tradesperson, so that they can create a job from it. It may be a body-corporate or property-manager work order, a maintenance request or a request to quote.
+
+Return ONLY a JSON object with these keys:
+- "customer": the business that will be invoiced: the invoice-to or bill-to party, the managing or real-estate agency, the body corporate or strata manager. NEVER the tenant, resident, occupant or an owner living at the property. If the sending agency is the only business named, use it. null if no business is named.
+- "address": the site address where the work is to be done (the affected property), not a PO box or the agency's own postal address.
+- "work": a VERY short job title of 2 to 4 words with only the main action and the item, such as "Replace Blinds", "Repair Ceiling" or "Install Hot Water System". Leave out rooms, measurements, materials, access instructions, reasons and secondary work: they belong in "details".
+- "tenant": the name of the tenant, resident or occupant, else null. Never put it in "customer".
+- "tenant_phone": the phone or mobile of the tenant, resident or occupant, else null.
+- "contact": the name of the on-site access contact, if shown and different from the tenant, else null.
+- "phone": the best phone or mobile for arranging access, else null.
+- "order_no": the work-order, order or reference number, else null. It is important for invoicing.
+- "due": any required-by, finish or due date, as plain text, else null.
+- "details": the complete job description with all instructions. Keep rooms, measurements, materials, secondary work, access requirements and other specifics. Do not shorten it because "work" is short.
+- "is_quote": true for a request to quote or to give pricing, false for a work order or a job to be carried out.
+
+If the document is not a work order or quote request, return {"not_job":true}.
+Return ONLY the JSON, no markdown.`;
+
+export type WorkOrderReading =
+  | { answer: WorkOrderAnswer }
+  /** The month's allowance is used up: what to tell the person. */
+  | { capped: string };
+
+/** Fails when the service can't be reached, refuses, or answers something else. */
+export async function readWorkOrder(source: AiBlock): Promise<WorkOrderReading> {
+  const reply = await _aiProxy({
+    model: 'claude-haiku-4-5-20251001',
+    max_tokens: 800,
+    messages: [{ role: 'user', content: [source, { type: 'text', text: WO_SCAN_PROMPT }] }],
+  });
+  if (reply.cap_reached) {
+    return {
+      capped: reply.message || 'Monthly AI limit reached — you can enter this job manually.',
+    };
+  }
+  const answer = parseObject(/\{[^]*\}/.exec(textOf(reply))?.[0] ?? null);
+  if (!answer) throw new Error('Could not read this document');
+  return { answer };
+}
+
+/** `sourceText` is what else is known of the order, to tell whose it is. */
+export function _woPrefillFromAI(
+  answer: WorkOrderAnswer,
+  sourceText: string,
+  senderEmail: string,
+): WorkOrderPrefill {
+  const said = (key: Exclude<keyof WorkOrderAnswer, 'not_job' | 'is_quote'>) =>
+    String(answer[key] ?? '').trim();
+  const orderNo = said('order_no');
+  const prefill = _compactWorkOrderPrefill({
+    ...emptyPrefill(),
+    from: said('customer'),
+    address: said('address'),
+    jobType: said('work'),
+    phone: said('phone'),
+    notes: [orderNo && `Work Order #${orderNo}`, said('details')].filter(Boolean).join('\n'),
+    siteContact: _siteContactStr(
+      said('tenant') || said('contact'),
+      said('tenant_phone') || said('phone'),
+    ),
+    dueDate: said('due'),
+    orderNo,
+    senderEmail,
+  });
+  // The document's own customer first: the mail around it may name others.
+  const named = _clientByNameLoose(prefill.from);
+  return named
+    ? _applyClientHit(prefill, named)
+    : _applyClientMatch(prefill, `${sourceText}\n${JSON.stringify(answer)}`);
+}

@@ -1,0 +1,108 @@
+/** Makes a quote, a site visit or a job of a work order. */
+import { fmtShort, fmtTime, todayStr } from '#core/days';
+import type { WorkOrderPrefill } from '#core/types';
+import { draft } from '#features/documents/doc-draft';
+import { type DocPrefill, newDoc } from '#features/documents/doc-editor';
+import { jobDraft } from '#features/jobs/job-draft';
+import { type JobPrefill, newJob } from '#features/jobs/job-form';
+import { _slotDurLabel } from '#features/slots/slot-times';
+import { openGoQuoteSlotPicker } from '#features/slots/visit-when';
+import { toast } from '#ui/message-bar';
+import { parseScanDate } from './due-dates';
+
+/** `goquote` books a look at the work before it is priced. */
+export type Destination = 'goquote' | 'quote' | 'job';
+
+export interface OrderInHand {
+  readonly prefill: Readonly<WorkOrderPrefill>;
+  /** Puts the order away. */
+  readonly used: () => void;
+}
+
+const USUAL_TERMS = 'Payment within 7 days. EFT preferred.';
+
+/** The open form that an order went into: whoever goes back from it still has the order. */
+let filled: { form: { savedAs: string }; used: () => void } | null = null;
+
+export function jobFromEmail({ prefill, used }: OrderInHand, destination: Destination): void {
+  const { dueDate, from, address } = prefill;
+  const day = parseScanDate(dueDate);
+  if (destination === 'goquote') {
+    openGoQuoteSlotPicker(day, from, address, (date, time, minutes) => {
+      const visit = { visitDate: date, visitTime: time, visitDuration: _slotDurLabel(minutes) };
+      newDoc('quote', null, { ...quotePrefill(prefill, destination), ...visit });
+      filled = { form: draft.opening, used };
+      toast(`Visit booked ${fmtShort(date)} ${fmtTime(time)}`.trim());
+    });
+    return;
+  }
+  if (destination === 'quote') {
+    newDoc('quote', null, quotePrefill(prefill, destination));
+    filled = { form: draft.opening, used };
+  } else {
+    newJob(day || todayStr(), jobPrefill(prefill));
+    filled = { form: jobDraft.opened, used };
+  }
+  toast('Pre-filled from email');
+}
+
+/** An order has had its use once what was made of it is saved. */
+export function putUsedOrderAway(): void {
+  if (!filled?.form.savedAs) return;
+  const { used } = filled;
+  filled = null;
+  used();
+}
+
+export function quotePrefill(
+  prefill: Readonly<WorkOrderPrefill>,
+  destination: Destination,
+): DocPrefill {
+  return {
+    ...whoAndWhere(prefill),
+    description: prefill.jobType,
+    notes: notesFor(prefill, destination) || USUAL_TERMS,
+  };
+}
+
+export function jobPrefill(prefill: Readonly<WorkOrderPrefill>): JobPrefill {
+  return {
+    ...whoAndWhere(prefill),
+    type: prefill.jobType,
+    phone: prefill.phone,
+    notes: notesFor(prefill, 'job'),
+  };
+}
+
+function whoAndWhere(prefill: Readonly<WorkOrderPrefill>) {
+  const { from, customerId, custEmail, clientPhone, clientAddress } = prefill;
+  const { address, siteContact, senderEmail, sourceEmail } = prefill;
+  return {
+    customerName: from,
+    customerId,
+    custEmail,
+    clientPhone,
+    clientAddress,
+    address,
+    siteContact,
+    senderEmail,
+    sourceEmail,
+  };
+}
+
+/** What has no field of its own in the form. */
+function notesFor(
+  { dueDate, phone, notes }: Readonly<WorkOrderPrefill>,
+  destination: Destination,
+): string {
+  // 'ASAP' is no day that the work could be booked on.
+  const isBookedForIt = destination !== 'quote' && parseScanDate(dueDate) !== '';
+  return [
+    dueDate && !isBookedForIt && `Due: ${dueDate}`,
+    phone && destination !== 'job' && `Contact phone: ${phone}`,
+    notes,
+  ]
+    .filter(Boolean)
+    .join('\n')
+    .trim();
+}

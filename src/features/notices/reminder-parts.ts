@@ -1,0 +1,24 @@
+import { _localDay } from '#core/days';
+import { isBilled, keepsItsPlace } from '#core/job-statuses';
+import type { Job } from '#core/types';
+import type { ClickTarget } from './notice-clicks';
+
+export interface Reminder {
+  /** Names the reminder: its later version replaces it. */
+  key: string;
+  at: Date;
+  title: string;
+  body: string;
+  extra: ClickTarget;
+}
+
+/** The moment of a day and a time of day; an invalid date, which never comes, without either. */
+export function momentOf(day = '', time = ''): Date {
+  return new Date(`${_localDay(day)}T${time}`);
+}
+
+/** Work that somebody has agreed to and nobody has done, also where it was billed beforehand. */
+export function isAhead(job: Job, today: string): boolean {
+  const isAgreed = job.status === 'pending' || job.status === 'confirmed';
+  return !job.seriesHidden && (isAgreed || (isBilled(job) && keepsItsPlace(job, today)));
+}

@@ -1,0 +1,137 @@
+/** What this device reminds of, worked out whole from the records as they stand. */
+import { addDays, fmtTime, isScheduledVisit, localDayStr } from '#core/days';
+import { streetOf } from '#core/text';
+import type { Doc } from '#core/types';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import type { PersonalNotifyPreferences } from '#data/personal-settings';
+import { dueDay } from '#features/documents/doc-figures';
+import type { ScheduledReminder } from '#platform/local-notifications';
+import {
+  nHash,
+  NOTIF_CH_ALERTS,
+  NOTIF_CH_NUDGES,
+  notifCfg,
+  phoneLook,
+} from '#services/reminder-service';
+import { lookahead, tripHome, wrapUp } from './day-reminders';
+import { isAhead, momentOf, type Reminder } from './reminder-parts';
+
+type Switch = Exclude<keyof PersonalNotifyPreferences, 'on' | 'jobLeadMin'>;
+
+const LEAD_MINUTES = 30;
+const MINUTE_MS = 60_000;
+const FOLLOW_UP_DAYS = 3;
+const DAY_MS = 86_400_000;
+
+/** Each source with the switch that turns it off. */
+const SOURCES: readonly [Switch, (today: string, lead: number) => Reminder[]][] = [
+  ['jobReminder', jobs],
+  ['jobReminder', visits],
+  ['kmHome', tripHome],
+  ['quoteFollowup', quoteFollowUps],
+  ['invoiceOverdue', overdueInvoices],
+  ['todoReminder', todos],
+  ['lookahead', lookahead],
+  ['dailySummary', wrapUp],
+];
+
+/** All reminders that are still to come. */
+export function buildReminders(now = new Date()): ScheduledReminder[] {
+  const preferences = notifCfg();
+  if (!preferences.on) return [];
+  const today = localDayStr(now);
+  const lead = (preferences.jobLeadMin || LEAD_MINUTES) * MINUTE_MS;
+  return SOURCES.filter(([name]) => preferences[name] !== false)
+    .flatMap(([, remindersOf]) => remindersOf(today, lead))
+    .filter(({ at }) => at > now)
+    .map(asScheduled);
+}
+
+function asScheduled({ key, at, title, body, extra }: Reminder): ScheduledReminder {
+  const isAlert = ['job', 'visit', 'todo'].includes(extra.kind);
+  return {
+    id: nHash(key),
+    title,
+    body,
+    schedule: { at, allowWhileIdle: true },
+    extra: { ...extra },
+    ...phoneLook(isAlert ? NOTIF_CH_ALERTS : NOTIF_CH_NUDGES),
+  };
+}
+
+function jobs(today: string, lead: number): Reminder[] {
+  return lists.jobs
+    .filter((job) => isAhead(job, today))
+    .map((job) => {
+      const { id, date, time, address } = job;
+      return {
+        key: `job${id}`,
+        at: new Date(momentOf(date, time).getTime() - lead),
+        title: 'Upcoming job',
+        body: joined(fmtTime(time), customerOf(job) || 'Job', streetOf(address)),
+        extra: { kind: 'job', id },
+      };
+    });
+}
+
+function visits(_today: string, lead: number): Reminder[] {
+  return lists.docs.filter(isScheduledVisit).map((doc) => {
+    const { id, visitDate, visitTime, siteAddress } = doc;
+    return {
+      key: `visit${id}`,
+      at: new Date(momentOf(visitDate, visitTime).getTime() - lead),
+      title: 'Site visit',
+      body: joined(fmtTime(visitTime), customerOf(doc) || 'Quote visit', streetOf(siteAddress)),
+      extra: { kind: 'visit', id },
+    };
+  });
+}
+
+function quoteFollowUps(): Reminder[] {
+  return sentDocs('quote').map((quote) => {
+    const { id, number, sentAt, date } = quote;
+    return {
+      key: `qf${id}`,
+      at: sentAt
+        ? new Date(Date.parse(sentAt) + FOLLOW_UP_DAYS * DAY_MS)
+        : momentOf(addDays(date ?? '', FOLLOW_UP_DAYS), '09:00'),
+      title: 'Quote follow-up',
+      body: `${number || 'Quote'} to ${customerOf(quote) || 'client'} — no response yet. Worth a follow-up?`,
+      extra: { kind: 'doc', id },
+    };
+  });
+}
+
+function overdueInvoices(): Reminder[] {
+  return sentDocs('invoice').map((invoice) => {
+    const { id, number } = invoice;
+    return {
+      key: `inv${id}`,
+      at: momentOf(addDays(dueDay(invoice), 1), '09:00'),
+      title: 'Invoice overdue',
+      body: `${number || 'Invoice'} for ${customerOf(invoice) || 'client'} is overdue and unpaid.`,
+      extra: { kind: 'doc', id },
+    };
+  });
+}
+
+function sentDocs(type: Doc['type']): Doc[] {
+  return lists.docs.filter((doc) => doc.type === type && doc.status === 'sent');
+}
+
+function todos(): Reminder[] {
+  return lists.todos
+    .filter(({ done }) => !done)
+    .map(({ id, date, time, text = '', jobId = '' }) => ({
+      key: `todo${id}`,
+      at: momentOf(date, time),
+      title: 'Reminder',
+      body: text,
+      extra: { kind: 'todo', id, jobId },
+    }));
+}
+
+function joined(...parts: string[]): string {
+  return parts.filter(Boolean).join(' · ');
+}

@@ -1,0 +1,106 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Doc, Job } from '#core/types';
+import { hold } from '#data/lists';
+import { change } from '#data/records';
+import { removeKey } from '#data/storage';
+import { railCall } from './rail-call';
+import { railSendInvoice, railSendQuote, railSyncStatuses } from './manager-reports';
+
+vi.mock('./rail-call');
+
+const job: Job = { id: 'j_1', railRepairId: 'r1', status: 'pending', _u: 1 };
+
+/** What has been sent since the last look. */
+async function sent(): Promise<{ type: string; payload: object; client_event_id: string }[]> {
+  await vi.waitFor(() => expect(railCall).toHaveBeenCalled(), 50).catch(() => {});
+  return vi
+    .mocked(railCall)
+    .mock.calls.splice(0)
+    .map(([, body]) => body as never);
+}
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  for (const key of ['vlm_rail_sent', 'vlm_rail_outbox']) removeKey(key);
+  hold('railConnections', [{ id: 'pm', token: 't' }]);
+  hold('jobs', [job]);
+  vi.mocked(railCall).mockResolvedValue({ status: 200, body: { ok: true } });
+});
+
+test('a job tells each status that the property manager has a word for, once', async () => {
+  const told = [];
+  const statuses = [
+    'pending',
+    'confirmed',
+    'done',
+    'confirmed',
+    'done',
+    'invoiced',
+    'paid',
+  ] as const;
+  for (const status of [...statuses, 'finalised'] as const) {
+    change('jobs', 'j_1', { status });
+    railSyncStatuses();
+    told.push(...(await sent()));
+    railSyncStatuses();
+    expect(await sent()).toEqual([]);
+  }
+  expect(told.map(({ payload }) => Reflect.get(payload, 'status'))).toEqual([
+    'scheduled',
+    'completed',
+    'scheduled',
+    'completed',
+    'invoiced',
+    'paid',
+  ]);
+  expect(new Set(told.map(({ client_event_id }) => client_event_id)).size).toBe(told.length);
+});
+
+test('what didn’t arrive is told again, once', async () => {
+  vi.mocked(railCall).mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  change('jobs', 'j_1', { status: 'done' });
+  railSyncStatuses();
+  expect(await sent()).toHaveLength(1);
+  // It waits by now, and goes out with the others that do.
+  railSyncStatuses();
+  expect(await sent()).toEqual([]);
+});
+
+const quote: Doc = { id: 'd', number: 'QT/1', type: 'quote', gst: '10', _u: 5, jobId: 'j_1' };
+
+test('a quote’s lines add up to its total, line by line', async () => {
+  const items = [
+    { desc: 'Tap', qty: '2', price: '50' },
+    { desc: 'Call-out', qty: '', price: '30' },
+    { desc: '', qty: '1', price: '0.333' },
+    { desc: '', qty: '', price: '' },
+  ];
+  await railSendQuote({ ...quote, items }, job);
+  const [{ payload, client_event_id }] = await sent();
+  expect(client_event_id).toBe('kv-quote-r1-QT/1-5');
+  expect(payload).toMatchObject({
+    quoted_price: 110.37,
+    lines: [
+      { description: 'Tap', amount: 100 },
+      { description: 'Call-out', amount: 0 },
+      { description: '', amount: 0.33 },
+      { description: 'GST', amount: 10.04 },
+    ],
+  });
+});
+
+test.each([
+  [
+    'delivers it',
+    async () => Response.json({ secure_url: 'https://host/i.pdf' }),
+    'https://host/i.pdf',
+  ],
+  ['refuses it', async () => Response.json({ error: {} }), undefined],
+  ['is away', () => Promise.reject(new TypeError('Failed to fetch')), undefined],
+])('an invoice goes out when the host of its PDF %s', async (_how, reply, invoice_url) => {
+  vi.stubGlobal('fetch', vi.fn(reply));
+  await railSendInvoice({ ...quote, type: 'invoice' }, job, new Uint8Array([1]));
+  vi.unstubAllGlobals();
+  const [{ type, payload }] = await sent();
+  expect([type, Reflect.get(payload, 'invoice_url')]).toEqual(['invoice.issued', invoice_url]);
+});

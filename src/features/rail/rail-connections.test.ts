@@ -1,0 +1,46 @@
+import { beforeEach, expect, test } from 'vitest';
+import { hold, lists } from '#data/lists';
+import { removeKey, writeText } from '#data/storage';
+import { railAddConn, railConnById, railConns, railRemoveConn } from './rail-connections';
+
+const crew = { connection_id: 'c1', token: 't', kind: 'employee', employeeId: 'crew/1' } as const;
+
+beforeEach(() => {
+  for (const key of ['vlm_rail_v2', 'vlm_rail']) removeKey(key);
+  hold('railConnections', []);
+  hold('railInvites', []);
+});
+
+test.each([
+  [
+    'vlm_rail_v2',
+    {
+      v: 2,
+      conns: [{ ...crew, cursor: 4, peerSeq: 3, linked_at: 9 }, { connection_id: 'no token' }],
+    },
+    { ...crew, name: '', cursor: 4, peerSeq: 3, linked_at: 9 },
+  ],
+  [
+    'vlm_rail',
+    { connection_id: 'c1', token: 't', cursor: 2, agency: 'Ray & Co', linked_at: 9 },
+    { connection_id: 'c1', token: 't', kind: 'pm', name: 'Ray & Co', cursor: 2 },
+  ],
+])('connections that an older version kept under %s are taken over', (key, stored, expected) => {
+  writeText(key, JSON.stringify(stored));
+  expect(railConns()).toMatchObject([expected]);
+  // Removed on another device, they don't come back.
+  hold('railConnections', []);
+  expect(railConns()).toEqual([]);
+});
+
+test('only the business’s own end is shared with its other devices', () => {
+  expect(railAddConn({ ...crew, token: '' })).toBe(false);
+  railAddConn(crew);
+  expect([lists.railConnections, railConns()]).toMatchObject([[], [crew]]);
+  expect([railRemoveConn('c1'), railRemoveConn('c1')]).toEqual([true, false]);
+
+  hold('railInvites', [{ id: 'i', jti: 'i', tok: 't', employeeId: 'crew/1' }]);
+  railAddConn(crew);
+  expect(lists.railConnections).toMatchObject([{ id: 'c1', employeeId: 'crew/1' }]);
+  expect(railConnById('c1')).toMatchObject({ cursor: 0 });
+});

@@ -1,0 +1,201 @@
+import { guarded } from '#core/guard';
+import { arrivedAt, type RailEvent } from '#core/rail-events';
+import { _isDemoMode } from '#data/mode';
+import { amend, find } from '#data/records';
+import { isEmployeeDevice } from '#data/roles';
+import { lastKnownRestricted, ownerTag } from '#data/session';
+import { holdsWholeBusiness } from '#data/sync';
+import { sendable } from '#data/uploads';
+import { crewSyncAddrBook } from '#features/crew/address-book';
+import { crewCatchUp } from '#features/crew/crew-catch-up';
+import { railApplyCrewEvent } from '#features/crew/crew-events';
+import { empApplyEvent } from '#crew-phone/phone-events';
+import { empFlushOutbox } from '#crew-phone/phone-outbox';
+import { empCutOff, empOnPulled } from '#crew-phone/phone-shell';
+import { refreshJob } from '#features/jobs/job-detail';
+import { desktopNotify } from '#services/notifications';
+import { toast } from '#ui/message-bar';
+import { railApplyJobCreated, railApplyStatusChanged } from './manager-orders';
+import { railSyncStatuses } from './manager-reports';
+import { railCall } from './rail-call';
+import {
+  railConnById,
+  railConns,
+  type RailLink,
+  railPatchConn,
+  railRemoveConn,
+  railSetCursorFor,
+} from './rail-connections';
+import { railFlushOutbox } from './rail-push';
+
+/**
+ * The one reader of the rail. It reads what the other end of each connection has sent since this
+ * device last looked, and moves on only after a page has been applied.
+ */
+
+export interface PullResult {
+  /** How many events changed something here, and how many of them were new work orders. */
+  applied: number;
+  orders: number;
+  /** Whether the log was read to its end, the rail has ended the connection, or it broke off. */
+  ended: 'read' | 'revoked' | 'broken';
+}
+
+interface Page {
+  events: RailEvent[];
+  next_cursor: number;
+  has_more: boolean;
+  peer_seq: number;
+}
+
+const PAGE_EVENTS = 100;
+
+let _railPolling = false;
+/** The readings under way, by connection: two at once would apply the same events. */
+const reading = new Map<string, Promise<PullResult>>();
+
+/** Reads every connection once. Answers how many events changed something. */
+export async function railPull(): Promise<number> {
+  if (_railPolling || _isDemoMode || !isReady()) return 0;
+  const links = railConns();
+  // What waits for a connection that another device has removed goes.
+  if (!links.length) return railFlushOutbox();
+  _railPolling = true;
+  let applied = 0;
+  let orders = 0;
+  try {
+    for (const link of links) {
+      const result = await railPullConn(link);
+      applied += result.applied;
+      orders += result.orders;
+    }
+  } finally {
+    _railPolling = false;
+  }
+  goOn(applied, orders);
+  return applied;
+}
+
+/**
+ * Events are about records: before a new device has them, it would find nothing to apply them to and
+ * read on.
+ */
+function isReady(): boolean {
+  const owner = ownerTag();
+  return isEmployeeDevice() || (owner !== null && holdsWholeBusiness(owner));
+}
+
+/** What shares the rhythm of the sweep. Nothing waits for it. */
+function goOn(applied: number, orders: number): void {
+  if (isEmployeeDevice()) {
+    guarded('crew phone outbox', empFlushOutbox);
+    guarded('crew phone news', empOnPulled);
+    return;
+  }
+  guarded('statuses to the property manager', railSyncStatuses);
+  guarded('addresses to the crew', crewSyncAddrBook);
+  guarded('jobs of the crew', crewCatchUp);
+  guarded('waiting events', railFlushOutbox);
+  if (orders) tellOrders(orders);
+}
+
+function tellOrders(count: number): void {
+  const isOne = count === 1;
+  toast(isOne ? 'New work order from your PM' : `${count} new work orders from your PM`);
+  desktopNotify({
+    title: 'New work order',
+    body: isOne ? 'One new work order from your PM' : `${count} new work orders from your PM`,
+    kind: 'notifs',
+    id: `railpm${Date.now()}`,
+  });
+}
+
+/** Reads one connection to the end of its log. Never fails. */
+export async function railPullConn({ connection_id: id }: RailLink): Promise<PullResult> {
+  const before = reading.get(id);
+  const result = (async () => {
+    await before;
+    const link = railConnById(id);
+    if (!link) return { applied: 0, orders: 0, ended: 'revoked' } as const;
+    return readLog(link);
+  })();
+  reading.set(id, result);
+  return result;
+}
+
+async function readLog(link: RailLink): Promise<PullResult> {
+  const { connection_id, token } = link;
+  const result: PullResult = { applied: 0, orders: 0, ended: 'broken' };
+  let after = link.cursor;
+  for (;;) {
+    const request = { connection_id, token, after, limit: PAGE_EVENTS };
+    // No answer is normal on a site without signal.
+    const answer = await railCall<Page>('pull-events', request).catch(() => null);
+    if (answer?.status === 403) {
+      noteRevoked(link);
+      return { ...result, ended: 'revoked' };
+    }
+    const page = answer?.status === 200 && answer.body?.ok ? answer.body : null;
+    // After a logout, or a removal on another device, the events belong to nobody here.
+    if (!page || !railConnById(connection_id)) return result;
+    if (page.peer_seq !== undefined) {
+      const peerSeq = Number(page.peer_seq) || 0;
+      railPatchConn(connection_id, { peerSeq, peerSeenAt: Date.now() });
+      // Its screen tells whether the crew member's phone has collected it.
+      if (peerSeq !== link.peerSeq) guarded('open job', refreshJob);
+    }
+    try {
+      for (const event of page.events ?? []) applyOne(event, link, result);
+    } catch (failure) {
+      console.warn('[RAIL] the page is read again with the next sweep', failure);
+      return result;
+    }
+    // In the same turn as the records: the device stores both or neither.
+    after = page.next_cursor ?? after;
+    railSetCursorFor(connection_id, after);
+    if (page.has_more && page.events?.length) continue;
+    shareProgress(link, after);
+    return { ...result, ended: 'read' };
+  }
+}
+
+function applyOne(event: RailEvent, link: RailLink, result: PullResult): void {
+  if (!railApplyEvent(event, link)) return;
+  result.applied++;
+  if (link.kind === 'pm' && event.type === 'job.created') result.orders++;
+}
+
+function noteRevoked({ connection_id, kind }: RailLink): void {
+  if (kind !== 'employee') return;
+  if (isEmployeeDevice()) empCutOff();
+  else railRemoveConn(connection_id);
+}
+
+/**
+ * Tells the business's next new device where to start: reading the whole log again would bring back
+ * what has been deleted since. Only once the records themselves have gone up.
+ */
+function shareProgress({ connection_id: id }: RailLink, cursor: number): void {
+  const record = find('railConnections', id);
+  if (!record || (record.applied ?? 0) >= cursor || lastKnownRestricted()) return;
+  if (!sendable(ownerTag()).length) amend('railConnections', id, { applied: cursor });
+}
+
+/**
+ * Takes in an event by the kind of the connection that delivered it, whatever the event says: the
+ * same type means different things from a property manager and from a crew member.
+ */
+export function railApplyEvent(event: RailEvent, link: RailLink): boolean {
+  if (!event.type) return false;
+  if (link.kind === 'employee') return railApplyEmployeeEvent(event, link);
+  if (event.type === 'job.created') return railApplyJobCreated(event.payload);
+  if (event.type === 'status.changed') {
+    return railApplyStatusChanged(event.payload, arrivedAt(event));
+  }
+  return false;
+}
+
+/** Both ends of a crew connection are of the same kind: the device knows which one it is. */
+export function railApplyEmployeeEvent(event: RailEvent, link: RailLink): boolean {
+  return isEmployeeDevice() ? empApplyEvent(event) : railApplyCrewEvent(event, link);
+}

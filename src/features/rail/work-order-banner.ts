@@ -1,0 +1,30 @@
+import type { Job } from '#core/types';
+import { lists } from '#data/lists';
+import { viewJob } from '#features/jobs/job-detail';
+import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
+
+/** Announces the work orders that nobody has looked at yet, at the top of the Schedule. */
+export function railRenderBanner(): void {
+  const orders = lists.jobs.filter((job) => job.railRepairId && job.status === 'pending');
+  element('rail-banner').hidden = !orders.length;
+  paint('rail-banner', orders.length ? banner(orders) : nothing);
+}
+
+function banner(orders: readonly Job[]): TemplateResult {
+  const { id, type, address, railAgency } = orders[0]!;
+  if (orders.length > 1) {
+    return html`<div class="notice gold work-order" role="status">
+      <div>
+        <strong>${orders.length} NEW WORK ORDERS</strong>
+        <p>From ${railAgency || 'your PM'}</p>
+      </div>
+    </div>`;
+  }
+  return html`<div class="notice gold work-order" role="status">
+    <div>
+      <strong>NEW WORK ORDER</strong>
+      <p>${[type || 'Repair', address].filter(Boolean).join(' — ')}</p>
+    </div>
+    <button type="button" class="btn small" @click=${() => viewJob(id)}>View job</button>
+  </div>`;
+}

@@ -1,0 +1,5 @@
+import { notBuilt } from '#core/not-built';
+
+export function _voiceInvoiceJob(): void {
+  notBuilt('_voiceInvoiceJob');
+}

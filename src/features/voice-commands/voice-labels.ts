@@ -1,0 +1,29 @@
+import { fmtDate } from '#core/days';
+import { docTotal, inCents } from '#core/money';
+import type { Doc, Job } from '#core/types';
+import { customerOf } from '#data/names';
+import { _voiceSpokenDate, _voiceSpokenMoney } from './voice-times';
+
+/** One line that tells a job from others: "Gutter clean — for Mary Smith — Fri 25 Dec 2026". */
+export function _voiceJobDesc(job: Job, spoken = false): string {
+  const customer = customerOf(job);
+  const day = (spoken && _voiceSpokenDate(job.date)) || fmtDate(job.date);
+  const parts = [job.type || 'job', customer && `for ${customer}`, day];
+  return parts.filter(Boolean).join(spoken ? ' ' : ' — ');
+}
+
+/** The same for a quote or an invoice: "INV-014 — Mary Smith — $450.00 — Fri 25 Dec 2026". */
+export function _voiceDocDesc(doc: Doc, spoken = false): string {
+  const customer = customerOf(doc);
+  if (!spoken) {
+    const parts = [doc.number, customer, inCents(docTotal(doc)), fmtDate(doc.date)];
+    return parts.filter(Boolean).join(' — ');
+  }
+  const number = doc.number.replace('-', ' ');
+  const parts = [
+    `${doc.type} ${number}${customer && ` for ${customer}`}`,
+    _voiceSpokenMoney(docTotal(doc)),
+    _voiceSpokenDate(doc.date),
+  ];
+  return parts.filter(Boolean).join(', ');
+}

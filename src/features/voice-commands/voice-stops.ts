@@ -1,0 +1,185 @@
+import { isScheduledVisit, jobOccursOnDay, todayStr } from '#core/days';
+import { isClosed } from '#core/job-statuses';
+import type { Doc, Job } from '#core/types';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import { byTime } from '#features/schedule/timeline-days';
+import { _voiceWordsOf } from '#features/voice/voice-answers';
+import type { VoiceFields } from '#features/voice/voice-intent';
+import {
+  _voiceFuzzyNameHit,
+  _voiceHitScore,
+  _voiceNameScore,
+  _voiceResolveJobs,
+} from './voice-records';
+import { _voiceDayResolve, _voiceSpokenDate, _voiceTimeNorm } from './voice-times';
+
+/** A quote's site visit, as a stop of the day: a copy of the quote that reads like a job. */
+export type VisitStop = Omit<Doc, 'type' | 'status'> & {
+  readonly _voiceScheduleKind: 'visit';
+  readonly type: 'Site visit';
+  readonly date: string;
+  readonly time: string;
+  readonly address: string;
+};
+
+export type DayStop = (Job & { readonly _voiceScheduleKind?: undefined }) | VisitStop;
+
+export type Position = 'first' | 'second' | 'third' | 'next' | 'last';
+
+/** The one that is meant, several to choose from, or why there is none. */
+export type TargetJob<Stop = DayStop> =
+  | { readonly job: Stop }
+  | { readonly cands: readonly Stop[] }
+  | { readonly err: string };
+
+const _VOICE_ORDINAL_WORDS: Readonly<Record<string, Position>> = {
+  first: 'first',
+  '1st': 'first',
+  one: 'first',
+  second: 'second',
+  '2nd': 'second',
+  two: 'second',
+  third: 'third',
+  '3rd': 'third',
+  three: 'third',
+  next: 'next',
+  last: 'last',
+  final: 'last',
+};
+const PLACE_IN_DAY = /\b(next|first|1st|last|final|second|2nd|third|3rd)\s+(?:job|one|call|stop)\b/;
+
+/** How many to offer when nothing fits what was said. */
+const OFFERED = 3;
+
+/** Which job of the day is meant by its place; '' when it's named otherwise. */
+export function _voiceOrdinalOf({ ordinal }: VoiceFields, transcript: string): Position | '' {
+  const [, said] = PLACE_IN_DAY.exec(transcript.toLowerCase()) ?? [];
+  const given = ordinal?.toLowerCase().trim() ?? '';
+  return _VOICE_ORDINAL_WORDS[given] ?? _VOICE_ORDINAL_WORDS[said ?? ''] ?? '';
+}
+
+export function _voiceJobsOfDay(day: string): Job[] {
+  const today = todayStr();
+  return lists.jobs
+    .filter((job) => !isClosed(job) && !job.seriesHidden && jobOccursOnDay(job, day, today))
+    .toSorted(inDayOrder);
+}
+
+/** Where a customer is met on a day: open jobs and site visits. */
+export function _voiceContactStopsOfDay(day: string): DayStop[] {
+  const visits = lists.docs.filter((doc) => doc.visitDate === day && isScheduledVisit(doc));
+  return [..._voiceJobsOfDay(day), ...visits.map(_voiceVisitScheduleTarget)].toSorted(inDayOrder);
+}
+
+export function _voiceVisitScheduleTarget(quote: Doc): VisitStop {
+  return {
+    ...quote,
+    _voiceScheduleKind: 'visit',
+    type: 'Site visit',
+    date: quote.visitDate || quote.date || '',
+    time: quote.visitTime || '',
+    address: quote.siteAddress || '',
+  };
+}
+
+/** Whether a stop fits the time, the name and the words about it. Nothing said fits every stop. */
+export function _voiceContactStopMatches(
+  stop: DayStop,
+  { customerName, jobKeywords, time }: VoiceFields,
+): boolean {
+  const spokenTime = _voiceTimeNorm(time);
+  if (spokenTime && _voiceTimeNorm(stop.time) !== spokenTime) return false;
+  const customer = customerOf(stop);
+  const name = _voiceWordsOf(customerName);
+  const isNamed =
+    _voiceNameScore(name, customer) > 0 || _voiceFuzzyNameHit(customerName, customer) > 0;
+  if (name.length && !isNamed) return false;
+
+  const keywords = _voiceWordsOf(jobKeywords);
+  const about = [customer, stop.type, stop.address, stop.siteContact, descriptionOf(stop)];
+  return !keywords.length || _voiceHitScore(keywords, about.filter(Boolean).join(' ')) > 0;
+}
+
+/** "Next" is counted from the time of day it is now, whatever day the stops are on. */
+export function _voiceOrdinalJob<Stop extends DayStop>(
+  position: Position | '',
+  stops: readonly Stop[],
+): Stop | null {
+  const now = _voiceNowHM();
+  const found = {
+    '': undefined,
+    first: stops[0],
+    second: stops[1],
+    third: stops[2],
+    last: stops.at(-1),
+    next: stops.find((stop) => byTime(stop.time, now) >= 0) ?? stops[0],
+  }[position];
+  return found ?? null;
+}
+
+export function _voiceNowHM(): string {
+  return new Date().toTimeString().slice(0, 5);
+}
+
+/** Finds the one visit of a day that a request is about. Moving a job leaves site visits out. */
+export function _voiceResolveTargetJob(
+  fields: VoiceFields,
+  transcript: string,
+  withVisits: true,
+): TargetJob;
+export function _voiceResolveTargetJob(
+  fields: VoiceFields,
+  transcript: string,
+  withVisits: false,
+): TargetJob<Job>;
+export function _voiceResolveTargetJob(
+  fields: VoiceFields,
+  transcript: string,
+  withVisits: boolean,
+): TargetJob {
+  const today = todayStr();
+  const day = _voiceDayResolve(fields.dayContext) ?? today;
+  const dayWord = day === today ? 'today' : _voiceSpokenDate(day);
+  const stops = withVisits ? _voiceContactStopsOfDay(day) : _voiceJobsOfDay(day);
+
+  const position = _voiceOrdinalOf(fields, transcript);
+  if (position) {
+    const job = _voiceOrdinalJob(position, stops);
+    if (job) return { job };
+    if (!stops.length) return { err: `You have no customer stops on for ${dayWord}.` };
+    const count = stops.length === 1 ? '1 stop' : `${stops.length} stops`;
+    return {
+      err: `There is no ${position} customer stop ${dayWord} — you have ${count} on.`,
+    };
+  }
+
+  const found = withVisits
+    ? stops.filter((stop) => _voiceContactStopMatches(stop, fields))
+    : jobsMeant(fields);
+  const offered = found.length ? found : stops.slice(0, OFFERED);
+  if (offered.length > 1) return { cands: offered };
+  if (offered[0]) return { job: offered[0] };
+  const what = withVisits ? 'customer stops' : 'open jobs';
+  return { err: `You have no ${what} on for ${dayWord}.` };
+}
+
+/** Whoever moves a job often names one that isn't on today: it's looked for on the other days. */
+function jobsMeant(fields: VoiceFields): Job[] {
+  const { customerName, jobKeywords } = fields;
+  const said = [{ customerName }, { jobKeywords }].filter((words) => Object.values(words)[0]);
+  const isMeant = (job: Job) =>
+    !said.length || said.some((words) => _voiceContactStopMatches(job, words));
+  const days = [fields.dayContext || 'today', null];
+  const found = days.map((dayContext) => _voiceResolveJobs({ ...fields, dayContext }));
+  // The resolver answers with every job of the day where it doesn't know the name.
+  return found.find((jobs) => jobs.some(isMeant)) ?? [];
+}
+
+function inDayOrder(a: DayStop, b: DayStop): number {
+  return byTime(a.time, b.time) || (a.id < b.id ? -1 : 1);
+}
+
+function descriptionOf(stop: DayStop): string | undefined {
+  return stop._voiceScheduleKind && stop.description;
+}

@@ -1,0 +1,98 @@
+/** The service that keeps this device's reminders: what it's asked for, and by which preferences. */
+import { guarded } from '#core/guard';
+import { BIZ } from '#data/business';
+import {
+  _personalSettingsKind,
+  personalNotifyCfg,
+  type PersonalNotifyPreferences,
+} from '#data/personal-settings';
+import { plugin } from '#platform/browser-adapter';
+import type { LocalNotifications, ScheduledReminder } from '#platform/local-notifications';
+
+/** The test reminder has an id above those that `nHash` gives, so that neither replaces the other. */
+export const NOTIF_SELFTEST_ID = 2_000_000_001;
+const HIGHEST_ID = 2_000_000_000;
+
+/**
+ * Phones keep a channel's importance as it was when the channel was made: another importance needs
+ * another id.
+ */
+export const NOTIF_CH_ALERTS = 'kestravon_alerts_v1';
+export const NOTIF_CH_NUDGES = 'kestravon_nudges_v1';
+
+const GOLD = '#C8A24A';
+const CHANNELS = [
+  {
+    id: NOTIF_CH_ALERTS,
+    name: 'Job & reminder alerts',
+    description: 'Upcoming jobs and to-do reminders',
+    importance: 5,
+    visibility: 1,
+    vibration: true,
+    lights: true,
+    lightColor: GOLD,
+  },
+  {
+    id: NOTIF_CH_NUDGES,
+    name: 'Follow-ups & nudges',
+    description: 'Quote follow-ups, overdue invoices and other reminders',
+    importance: 3,
+    visibility: 1,
+    vibration: false,
+  },
+];
+
+/** Undefined in a browser, which has none. */
+export function LN(): LocalNotifications | undefined {
+  return plugin('LocalNotifications');
+}
+
+/** The same text always gives the same id, so that a reminder replaces its older version. */
+export function nHash(text: string): number {
+  let hash = 0;
+  for (let place = 0; place < text.length; place++) {
+    hash = (Math.imul(hash, 31) + text.charCodeAt(place)) | 0;
+  }
+  return (Math.abs(hash) % HIGHEST_ID) + 1;
+}
+
+/** What this device's user wants to hear of. */
+export function notifCfg(): PersonalNotifyPreferences {
+  if (_personalSettingsKind()) return personalNotifyCfg();
+  return { ...BIZ.notify, todoReminder: true };
+}
+
+export function ensureNotifChannels(): void {
+  for (const channel of CHANNELS) guarded('channel', () => LN()?.createChannel(channel));
+}
+
+let _notifPermAsked = false;
+
+/** Whether this device may show reminders. The person is asked once per run of the app. */
+export async function ensureNotifPerms(): Promise<boolean> {
+  const service = LN();
+  if (!service) return false;
+  try {
+    if ((await service.checkPermissions()).display === 'granted') return true;
+    if (_notifPermAsked) return false;
+    _notifPermAsked = true;
+    return (await service.requestPermissions()).display === 'granted';
+  } catch {
+    return false;
+  }
+}
+
+/** How phones show a reminder. */
+export function phoneLook(
+  channelId: string,
+): Pick<ScheduledReminder, 'smallIcon' | 'iconColor' | 'channelId'> {
+  return { smallIcon: 'ic_stat_kestravon', iconColor: GOLD, channelId };
+}
+
+/** Takes back whatever waits to be shown, except a test that somebody is looking out for. */
+export async function cancelReminders(): Promise<void> {
+  const service = LN();
+  const pending = (await service?.getPending()) ?? [];
+  const ids = pending.filter(({ id }) => id !== NOTIF_SELFTEST_ID).map(({ id }) => ({ id }));
+  if (ids.length) await service?.cancel(ids);
+}

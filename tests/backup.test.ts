@@ -1,0 +1,270 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Customer, Doc, SettingsGroup, StoredRecord } from '#core/types';
+import { largeBusiness } from './bench/large-business';
+import {
+  addCustomer,
+  expectMessage,
+  fetchNews,
+  logIn,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+  stored,
+  storeRecords,
+} from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+async function openAccount(page: Page): Promise<void> {
+  await page.click('#tb-settings');
+  await page.click('#set-sections .card:has(:text-is("Account"))');
+}
+
+async function backUp(page: Page): Promise<Buffer> {
+  const downloading = page.waitForEvent('download');
+  await press(page, '#m-set-account', '⬇ Back Up Now');
+  const download = await downloading;
+  expect(download.suggestedFilename()).toMatch(/^kestravon-backup-\d{8}-\d{4}\.json$/);
+  return readFile(await download.path());
+}
+
+/** Chooses a backup file; what comes of it is for the caller to see. */
+async function choose(page: Page, backup: Buffer | object): Promise<void> {
+  const buffer = Buffer.isBuffer(backup) ? backup : Buffer.from(JSON.stringify(backup));
+  const file = { name: 'backup.json', mimeType: 'application/json', buffer };
+  await page.setInputFiles('#backup-file', file);
+}
+
+async function confirmRestore(page: Page): Promise<void> {
+  const loaded = page.waitForEvent('load');
+  await press(page, 'dialog', 'Restore');
+  await loaded;
+}
+
+/** What differs in a restored record; the places of coming jobs are looked up again by themselves. */
+const OWN_WAYS = [
+  '_u',
+  '_when',
+  '_unpaid',
+  'lat',
+  'lng',
+  'geoKey',
+  'googlePlaceId',
+  'googleGeoKey',
+];
+
+/** The records of an account as the backend holds them. */
+async function business(email: string, kinds: readonly string[]): Promise<Map<string, string>> {
+  const lasting = (name: string, value: unknown) => {
+    if (OWN_WAYS.includes(name)) return undefined;
+    return Array.isArray(value) ? value.map((entry) => ({ ...entry, id: undefined })) : value;
+  };
+  const held = new Map<string, string>();
+  for (const kind of kinds) {
+    for (const record of await stored(app, kind, email)) {
+      held.set(`${kind} ${record.id}`, JSON.stringify(record, lasting));
+    }
+  }
+  return held;
+}
+
+async function emptyBackend(email: string): Promise<void> {
+  await app.backend.database.query(
+    'delete from vlm_records where user_id = (select id from auth.users where email = $1)',
+    [email],
+  );
+}
+
+test('a restore beats newer data everywhere; one that the device can’t store changes nothing', async () => {
+  const email = 'ann@example.com';
+  const [desktop, phone] = await Promise.all([app.openDevice(), app.openDevice()]);
+  const { page } = desktop;
+  await signUp(page, email);
+  const invoice = { type: 'invoice', status: 'sent', number: 'INV-001', customerName: 'Cara Fox' };
+  const items = [{ id: 'l1', desc: 'Gutter', qty: 1, price: 300 }];
+  await storeRecords<Doc>(app, email, 'docs', [{ id: 'd1', ...invoice, items } as Doc]);
+  await storeRecords<Customer>(app, email, 'cust', [{ id: 'c1', name: 'Cara Fox' }]);
+  await fetchNews(page);
+  await openAccount(page);
+  const file = await backUp(page);
+
+  // Since then the invoice was paid, its customer deleted and another one added, elsewhere too.
+  await storeRecords<Doc>(app, email, 'docs', [
+    {
+      id: 'd1',
+      ...invoice,
+      items,
+      status: 'paid',
+      amountPaid: 300,
+      payments: [{ id: 'p1', amount: 300, date: '2026-12-20' }],
+    } as Doc,
+  ]);
+  await app.backend.database.query(
+    `update vlm_records set deleted = true, payload = payload || '{"deleted": true}'
+     where record_id = 'c1'`,
+  );
+  await fetchNews(page);
+  await logIn(phone.page, email);
+  await addCustomer(phone.page, 'Added since');
+  await fetchNews(page);
+  const names = async () => (await stored<Customer>(app, 'cust', email)).map(({ name }) => name);
+  await expect.poll(names).toEqual(['Added since']);
+
+  await choose(page, file);
+  await press(page, 'dialog', 'Cancel');
+  await page.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('The disk is full', 'QuotaExceededError');
+    };
+  });
+  await choose(page, file);
+  await press(page, 'dialog', 'Restore');
+  await page.waitForSelector('dialog:has-text("Nothing has been changed")');
+  const loaded = page.waitForEvent('load');
+  await press(page, 'dialog', 'OK');
+  await loaded;
+  await page.click('.nb[data-s="clients"]');
+  await page.waitForSelector('.card:has-text("Added since")');
+  await fetchNews(page);
+  expect(await names()).toEqual(['Added since']);
+
+  await openAccount(page);
+  await choose(page, file);
+  await confirmRestore(page);
+  await expect.poll(names).toEqual(['Cara Fox']);
+  await expect
+    .poll(async () => (await stored<Doc>(app, 'docs', email))[0])
+    .toMatchObject({ status: 'sent' });
+  expect((await stored<Doc>(app, 'docs', email))[0]!.payments ?? []).toEqual([]);
+  await fetchNews(phone.page);
+  await phone.page.waitForSelector('.card:has-text("Cara Fox")');
+  expect(await phone.page.isVisible('.card:has-text("Added since")')).toBe(false);
+});
+
+test('only this account’s backups are taken, those of older versions too', async () => {
+  const email = 'old@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  await storeRecords<SettingsGroup>(app, email, 'settings', [{ id: 'biz', name: 'Now' }]);
+  await storeRecords(app, email, 'odometer', [{ id: 'v1:2024-07-01', vid: 'v1', start: 5 }]);
+  await storeRecords(app, email, 'recur_stop', [{ id: 'se_1' }]);
+  await fetchNews(page);
+  const [user] = await app.backend.database.query<{ id: string }>(
+    'select id from auth.users where email = $1',
+    [email],
+  );
+  const backup = { app: 'kestravon', v: 1, owner: user!.id, keys: {} };
+  await openAccount(page);
+  await choose(page, Buffer.from('%PDF'));
+  await expectMessage(page, 'That’s not a Kestravon backup file');
+  await choose(page, { ...backup, v: '1' });
+  await expectMessage(page, 'That’s not a Kestravon backup file');
+  await choose(page, { ...backup, owner: 'somebody else' });
+  await page.waitForSelector('dialog:has-text("This backup belongs to a different account")');
+  await press(page, 'dialog', 'OK');
+
+  await choose(page, {
+    ...backup,
+    keys: {
+      vlm_settings: { name: 'As it was', gstRegistered: true },
+      vlm_odometer: { '2024-07-01': { start: 41_000 } },
+      vlm_recur_stop: ['se_1'],
+      vlm_jobs: [{ id: 7, type: 'Gutters' }],
+    },
+  });
+  await page.waitForSelector('dialog:has-text("Restore the backup from this file?")');
+  await confirmRestore(page);
+  await expect.poll(() => stored(app, 'jobs', email)).toMatchObject([{ type: 'Gutters' }]);
+  await fetchNews(page);
+  expect(await stored(app, 'settings', email)).toMatchObject([
+    { id: 'biz', name: 'As it was' },
+    { id: 'tax', gstRegistered: true },
+  ]);
+  expect(await stored(app, 'odometer', email)).toMatchObject([{ start: 41_000 }]);
+  expect(await stored(app, 'recur_stop', email)).toMatchObject([{ id: 'se_1' }]);
+});
+
+test('the owner’s open app stores a snapshot a day, and each can be brought back', async () => {
+  const email = 'cy@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  await addCustomer(page, 'Kept');
+  const snapshots = () =>
+    app.backend.database.query<{ local_day: Date; suspect: boolean }>(
+      `select local_day, suspect from vlm_backups join auth.users on users.id = user_id
+       where email = $1 order by taken_at`,
+      [email],
+    );
+  await page.clock.install();
+  await page.clock.fastForward(40_000);
+  await expect.poll(snapshots).toHaveLength(1);
+  await page.clock.fastForward(40_000);
+
+  await page.click('.nb[data-s="clients"]');
+  await page.click('.card:has-text("Kept")');
+  await press(page, '#m-client', 'Delete');
+  await press(page, 'dialog', 'Delete');
+  await page.clock.fastForward(24 * 3_600_000);
+  await page.clock.fastForward(40_000);
+  await expect
+    .poll(async () => (await snapshots()).map(({ suspect }) => suspect))
+    .toEqual([false, true]);
+
+  await openAccount(page);
+  const cards = page.locator('#backup-cloud .card');
+  await expect
+    .poll(() => cards.allInnerTexts())
+    .toEqual([
+      expect.stringContaining('Much smaller than the one before it'),
+      expect.stringContaining('0 jobs, 0 quotes/invoices, 1 clients'),
+    ]);
+  await cards.last().click();
+  await page.waitForSelector('dialog:has-text("It holds 0 jobs, 0 quotes/invoices, 1 clients")');
+  await press(page, 'dialog', 'Restore');
+  await expect
+    .poll(async () => (await stored<Customer>(app, 'cust', email)).map(({ name }) => name))
+    .toEqual(['Kept']);
+});
+
+test('ten busy years come back on an empty device and reach the backend whole', async () => {
+  const email = 'busy@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  const years = largeBusiness();
+  for (const [kind, records] of Object.entries(years)) {
+    await storeRecords(app, email, kind, records as StoredRecord[]);
+  }
+  await fetchNews(page);
+  const kinds = Object.keys(years);
+  const before = await business(email, kinds);
+  await openAccount(page);
+  const file = await backUp(page);
+  await expectMessage(page, 'Backup ready ✓ 15000 jobs, 10000 documents, 3000 clients');
+  await page.context().close();
+
+  await emptyBackend(email);
+  const fresh = (await app.openDevice()).page;
+  await logIn(fresh, email);
+  await openAccount(fresh);
+  await choose(fresh, file);
+  await fresh.waitForSelector('dialog:has-text("This device holds 0 jobs, 0 quotes/invoices")');
+  await confirmRestore(fresh);
+  await fresh.click('.nb[data-s="clients"]');
+  await fresh.waitForSelector('#s-clients .card');
+  const uploaded = async () =>
+    (await app.backend.database.query('select from vlm_records where not deleted')).length;
+  await expect.poll(uploaded, { timeout: 240_000, interval: 2000 }).toBeGreaterThanOrEqual(53_000);
+  const after = await business(email, kinds);
+  expect(after.size).toBe(before.size);
+  const different = [...before].filter(([id, record]) => after.get(id) !== record);
+  expect(different.slice(0, 1)).toEqual([]);
+}, 400_000);

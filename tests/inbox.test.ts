@@ -1,0 +1,117 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { deliver, sampleWorkOrder } from './mail-files';
+import {
+  fetchNews,
+  logIn,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+  stored,
+  storeRecords,
+} from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+const EMAIL = 'reed@example.com';
+const ADDRESS = 'reed-maintenance@in.kestravon.example';
+
+/** Opens the Inbox once the page has asked for new mail. */
+async function openInbox(page: Page): Promise<void> {
+  await fetchNews(page);
+  await page.click('.nb[data-s="inbox"]');
+}
+
+test('a forwarded work order waits in the Inbox with what its PDF says, until somebody dismisses it', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, EMAIL);
+  await page.click('#tb-settings');
+  await page.click('#set-sections .card:has(:text-is("Business"))');
+  await page.fill('#s-name', 'Reed Maintenance');
+  await press(page, '#m-set-business', '✓ Save Settings');
+  await expect
+    .poll(async () => (await stored(app, 'settings', EMAIL)).find(({ id }) => id === 'biz'))
+    .toMatchObject({ handle: 'reed-maintenance' });
+  await page.click('#m-settings [aria-label="Back"]');
+  await page.click('.nb[data-s="inbox"]');
+  await page.waitForSelector(`#ib-fwd:has-text("${ADDRESS}")`);
+
+  const agency = { name: 'Harbourline Strata', phone: '07 5550 1400' };
+  await storeRecords(app, EMAIL, 'cust', [{ id: 'c_1', ...agency }]);
+  await deliver(app, {
+    from: EMAIL,
+    to: ADDRESS,
+    subject: 'Fwd: WO-48213',
+    text: 'From: Desk <desk@mailer.example>\n\nSee attached <img src=x onerror=alert(1)>',
+    pdf: await sampleWorkOrder(app, 'strata-order'),
+  });
+  await openInbox(page);
+  const card = page.locator('#ib-list .inbox-order');
+  await card.getByText('Read from attached PDF').waitFor();
+  const text = await card.innerText();
+  for (const part of [
+    'Harbourline Strata SAVED CLIENT',
+    'WO-48213',
+    '7/41 Ferry Street',
+    'Priya Nolan — 0491 570 156',
+  ]) {
+    expect(text).toContain(part);
+  }
+
+  const second = await app.openDevice();
+  await logIn(second.page, EMAIL);
+  await openInbox(second.page);
+  await press(second.page, '#ib-list', 'Dismiss');
+  await second.page.waitForSelector('#ib-list .inbox-order', { state: 'detached' });
+  await fetchNews(page);
+  await card.waitFor({ state: 'detached' });
+  expect(await page.isVisible('#notif')).toBe(false);
+});
+
+test('without the AI the text is enough, and another business on the device sees none of it', async () => {
+  const { page } = await app.openDevice();
+  await logIn(page, EMAIL);
+  app.backend.settings.aiMonthlyTokens = 0;
+  await deliver(app, {
+    from: 'desk@bayside.example',
+    to: ADDRESS,
+    subject: 'Work order',
+    text: 'Please attend.\nSite address: 5 High St, Bardon QLD 4065\nDue: 2027-01-15',
+    pdf: await sampleWorkOrder(app, 'strata-order'),
+  });
+  await openInbox(page);
+  const card = page.locator('#ib-list .inbox-order');
+  await card.getByText('PDF not read — monthly AI limit reached').waitFor();
+  expect(await card.innerText()).toMatch(/Bayside[^]*5 High St, Bardon QLD 4065[^]*2027-01-15/);
+  await page.waitForSelector('#notif:has-text("1")');
+
+  await page.click('#tb-settings');
+  await press(page, '#m-settings', 'Log Out');
+  await press(page, 'dialog', 'Log out');
+  await signUp(page, 'next@example.com');
+  await openInbox(page);
+  await page.waitForSelector('#ib-empty:has-text("No work orders yet")');
+  expect(await page.isVisible('#notif')).toBe(false);
+});
+
+test('search opens what it finds, whatever part of it was typed', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'finder@example.com');
+  await storeRecords(app, 'finder@example.com', 'jobs', [
+    { id: 'j_1', type: 'Deck', customerName: 'Anna Lund', lineItems: [{ desc: 'Merbau decking' }] },
+    { id: 'j_2', type: 'Fence', customerName: 'Tom Okafor' },
+  ]);
+  await fetchNews(page);
+  await page.click('#tb-search');
+  await page.fill('#search-q', 'merbau anna');
+  await page.click('#search-results .search-row:has-text("Anna Lund")');
+  await page.waitForSelector('#m-jobd.open:has-text("Anna Lund")');
+  expect(await page.isVisible('#m-search')).toBe(false);
+});

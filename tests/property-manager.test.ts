@@ -1,0 +1,125 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Doc } from '#core/types';
+import {
+  expectMessage,
+  fetchNews,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+  stored,
+  storeRecords,
+} from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+const EMAIL = 'ann@example.com';
+
+/** The page reads the rail as soon as the network is back, and not only every half minute. */
+async function checkNow(page: Page): Promise<void> {
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+}
+
+async function openTeam(page: Page): Promise<void> {
+  await page.click('#tb-settings');
+  await page.locator('#set-sections').getByText('Team', { exact: true }).click();
+}
+
+/** Links the business with a property manager, whose page it answers. */
+async function linkManager(page: Page): Promise<Page> {
+  await openTeam(page);
+  await press(page, '#m-set-team', 'Link with PM');
+  const link = await page.locator('#rail-settings .rail-link').textContent();
+  const { page: manager } = await app.openDevice();
+  await manager.goto(link!);
+  await manager.fill('[name="name"]', 'Ray & Co');
+  await manager.click('button');
+  await manager.getByRole('heading', { name: 'Reed & Sons' }).waitFor();
+  await page.getByText('Connected to Ray & Co').waitFor();
+  return manager;
+}
+
+/** What the property manager's page says of the repair, after a look for news. */
+async function reports(manager: Page): Promise<string[]> {
+  await manager.reload();
+  return manager.locator('.rows > li').allInnerTexts();
+}
+
+/** Nobody has taken a photo: it goes out all the same. */
+async function sendAnyway(page: Page, place: string, button: string): Promise<void> {
+  await press(page, place, button);
+  await press(page, 'dialog', 'Send');
+}
+
+test('a job from a property manager, from the link to the invoice', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, EMAIL);
+  await storeRecords(app, EMAIL, 'settings', [{ id: 'biz', name: 'Reed & Sons' }]);
+  await fetchNews(page);
+  const manager = await linkManager(page);
+
+  await manager.fill('[name="job_summary"]', 'Leaking tap');
+  await manager.fill('[name="site_address"]', '12 High St, Bardon QLD 4065');
+  await manager.click('text=Send work order');
+  await press(page, '#m-set-team', 'Check now');
+  await page.getByText('1 work order received').waitFor();
+  await press(page, '#m-set-team', 'Back');
+  await press(page, '#m-settings', 'Back');
+  await page.getByText('Leaking tap — 12 High St, Bardon QLD 4065').waitFor();
+
+  await press(page, '#rail-banner', 'View job');
+  await press(page, '#m-jobd', 'Quote');
+  await page.fill('#d-line-desc-0', 'New washer');
+  await page.fill('#d-line-price-0', '150');
+  await page.selectOption('#d-gst', '10');
+  await press(page, '#m-doc', 'Save & preview');
+  await sendAnyway(page, '#m-docd', 'Email Quote');
+  await expectMessage(page, 'Quote sent to Ray & Co');
+  expect((await reports(manager)).join()).toMatch(/\$165\.00[^]*New washer\s+\$150\.00[^]*GST/);
+
+  await manager.click('text=Approve');
+  await checkNow(page);
+  await expectMessage(page, 'Quote APPROVED by your PM — needs scheduling');
+  await press(page, '#m-docd', 'Schedule Job');
+  await press(page, '#m-slotpick', 'Back');
+  await page.click('text=Save Job');
+  await page.waitForSelector('#m-job', { state: 'hidden' });
+  await page.click('[data-s="week"]');
+  await press(page, '#tl-today + .tlr', 'Done');
+  // Without signal the invoice waits, and counts as sent only once it has arrived.
+  app.rail.trouble = { status: 502 };
+  await sendAnyway(page, '#m-autoinv', 'Send Invoice ➤');
+  await expectMessage(page, 'Saved — the invoice will send to Ray & Co when signal returns');
+  const invoice = async () =>
+    (await stored<Doc>(app, 'docs')).find(({ type }) => type === 'invoice');
+  await expect.poll(invoice).toMatchObject({ status: 'draft' });
+  app.rail.trouble = {};
+  await checkNow(page);
+  await expect.poll(invoice).toMatchObject({ status: 'sent' });
+
+  await expect
+    .poll(async () => (await reports(manager)).slice(1))
+    .toEqual([
+      'You: approved',
+      'Work completed',
+      'Invoiced',
+      expect.stringMatching(/^Invoice INV-001 · \$165\.00/),
+    ]);
+  const pdf = await manager.getAttribute('text=Open the PDF', 'href');
+  expect((await fetch(pdf!)).headers.get('content-type')).toBe('application/pdf');
+
+  await openTeam(page);
+  await press(page, '#m-set-team', 'Unlink');
+  await press(page, 'dialog', 'OK');
+  await page.getByRole('button', { name: 'Link with PM' }).waitFor();
+  // Nobody goes on sending work orders into nothing.
+  await manager.reload();
+  await manager.getByRole('heading', { name: 'Not found' }).waitFor();
+});
