@@ -14,6 +14,8 @@ export interface Backend {
   signingKey: Uint8Array;
   /** The passwords that were tried of late. */
   guesses: PasswordGuesses;
+  /** Somebody's account has been deleted: what runs beside this server forgets them, too. */
+  forgetAlso: (person: string) => Promise<void>;
 }
 
 export interface BackendSettings {

@@ -182,9 +182,13 @@ create or replace function private.joined(held jsonb, other jsonb, ours jsonb, t
 language plpgsql immutable
 as $$
 declare
+  newest constant jsonb :=
+    case when private.changed_at(other) >= private.changed_at(held) then other else held end;
+  unpaid constant numeric :=
+    greatest(private.noted_time(held -> '_unpaid'), private.noted_time(other -> '_unpaid'));
   record jsonb;
 begin
-  select jsonb_object_agg(field, value) filter (where value is not null) into record
+  select coalesce(jsonb_object_agg(field, value) filter (where value is not null), '{}') into record
   from jsonb_object_keys(held || other) as field
     cross join lateral (
       select case
@@ -197,17 +201,16 @@ begin
       end as value
     ) as joined
   where field not in ('_u', '_by', '_when', '_unpaid', '_log');
-  record := private.joined_paid(record, held, other, ours, theirs);
-  return record || jsonb_strip_nulls(
-    jsonb_build_object(
+  record := private.joined_paid(record, held, other, ours, theirs, unpaid);
+  return record || (
+    select coalesce(jsonb_object_agg(key, value) filter (where value <> 'null'), '{}')
+    from jsonb_each(jsonb_build_object(
+      '_u', newest -> '_u',
+      '_by', newest -> '_by',
       '_when', private.joined_times(ours, theirs),
-      '_unpaid', nullif(greatest(private.noted_time(held -> '_unpaid'), private.noted_time(other -> '_unpaid')), 0),
+      '_unpaid', nullif(unpaid, 0),
       '_log', private.joined_log(held, other)
-    )
-  ) || (
-    select coalesce(jsonb_object_agg(key, value), '{}')
-    from jsonb_each(case when private.changed_at(other) >= private.changed_at(held) then other else held end)
-    where key in ('_u', '_by')
+    ))
   );
 end
 $$;
@@ -269,9 +272,9 @@ as $$
 $$;
 
 -- Whether it's paid and what came in. Only somebody who saw a record paid can turn it back, whatever the
--- times of other changes say. A document that the payments of both versions cover is paid.
+-- times of other changes say. What the other version's payments cover is paid.
 create or replace function private.joined_paid(
-  record jsonb, held jsonb, other jsonb, ours jsonb, theirs jsonb
+  record jsonb, held jsonb, other jsonb, ours jsonb, theirs jsonb, unpaid numeric
 ) returns jsonb
 language plpgsql immutable
 as $$
@@ -282,16 +285,15 @@ declare
   end;
   held_paid constant boolean := coalesce(held ->> 'status' = 'paid', false);
   other_paid constant boolean := coalesce(other ->> 'status' = 'paid', false);
-  stands jsonb;
+  paid_stands boolean;
+  stands jsonb := case
+    when private.time_of(theirs, 'status') >= private.time_of(ours, 'status') then other else held
+  end;
   others numeric;
 begin
   if held_paid <> other_paid then
-    stands := case
-      when private.time_of(case when held_paid then ours else theirs end, 'status')
-        >= greatest(private.noted_time(held -> '_unpaid'), private.noted_time(other -> '_unpaid'))
-      then case when held_paid then held else other end
-      else case when held_paid then other else held end
-    end;
+    paid_stands := private.time_of(case when held_paid then ours else theirs end, 'status') >= unpaid;
+    stands := case when paid_stands = held_paid then held else other end;
     record := private.with_fields_of(record, stands, 'status', 'paidAt', 'paidBy');
     if payments = '[]' then
       counted := stands;
@@ -303,9 +305,7 @@ begin
     record := record
       || jsonb_build_object('amountPaid', round(private.amount(counted -> 'amountPaid') + others, 2));
   end if;
-  if payments <> '[]' and private.is_covered(record)
-    and not private.is_covered(held) and not private.is_covered(other)
-  then
+  if payments <> '[]' and private.is_covered(record) and not private.is_covered(stands) then
     record := record || jsonb_strip_nulls(jsonb_build_object(
       'status', 'paid', 'paidAt', coalesce(record ->> 'paidAt', payments #>> '{-1,date}')
     ));
@@ -464,7 +464,10 @@ begin
     new.payload := private.joined(old.payload, new.payload);
     return new;
   end if;
-  if private.changed_at(old.payload) > private.changed_at(new.payload) then
+  -- Of a delete and a change from one moment the delete stands, as on the devices.
+  if private.changed_at(old.payload) > private.changed_at(new.payload)
+    or old.deleted and private.changed_at(old.payload) = private.changed_at(new.payload)
+  then
     earlier := new.payload;
     new.payload := old.payload;
     new.deleted := old.deleted;
@@ -603,6 +606,32 @@ alter table public.vlm_ai_reports enable row level security;
 drop policy if exists add_ai_reports on public.vlm_ai_reports;
 create policy add_ai_reports on public.vlm_ai_reports for insert to anon, authenticated
   with check (user_id is not distinct from (select private.person()));
+
+
+-- What people tell the makers from Help, and how its answers turned out: the server function's own.
+
+create table if not exists public.vlm_help_reports (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  report_id uuid not null,
+  kind text not null check (kind in ('bug', 'feature', 'bad_answer')),
+  note text not null,
+  question text not null,
+  answer text not null,
+  source text not null,
+  kb_version text not null,
+  created_at timestamptz not null default now(),
+  primary key (user_id, report_id)
+);
+
+create table if not exists public.vlm_help_metrics (
+  id bigint generated always as identity primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  metric jsonb not null,
+  created_at timestamptz not null default now()
+);
+
+alter table public.vlm_help_reports enable row level security;
+alter table public.vlm_help_metrics enable row level security;
 
 
 -- What each person has used of the month's AI allowance: the server function's own.
@@ -861,6 +890,26 @@ create policy own_forwarding on public.vlm_forwarding to authenticated
 
 grant select, insert, update, delete on public.vlm_forwarding to authenticated;
 grant all on public.vlm_forwarding to service_role;
+
+
+-- Which hints a person has dismissed, on each of their devices: the device is known by a hash.
+
+create table if not exists public.user_device_hint_progress (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  device_id text not null,
+  seen jsonb not null default '{}',
+  updated_at timestamptz not null default now(),
+  primary key (user_id, device_id)
+);
+
+alter table public.user_device_hint_progress enable row level security;
+
+drop policy if exists own_hints on public.user_device_hint_progress;
+create policy own_hints on public.user_device_hint_progress to authenticated
+  using (user_id = (select private.person()));
+
+grant select, insert, update on public.user_device_hint_progress to authenticated;
+grant all on public.user_device_hint_progress to service_role;
 
 
 -- A row never changes its business: somebody who works in two of them could carry one's records and

@@ -29,10 +29,18 @@ export async function startPhonePage(
   /** The phones that wait to hear of news, by push token. */
   const listening = new Map<string, (status: number) => void>();
 
+  /** Those that were knocked while they weren't listening: between two answers, or without signal. */
+  const missed = new Set<string>();
+
   const answerPush = async (token: string): Promise<Response> => {
-    const status = await new Promise<number>((resolve) => {
-      listening.set(token, resolve);
-      setTimeout(resolve, LONGEST_WAIT_MS, 204).unref();
+    if (missed.delete(token)) return new Response(null, { status: 200 });
+    const status = await new Promise<number>((answerNow) => {
+      listening.set(token, answerNow);
+      setTimeout(() => {
+        answerNow(204);
+        // By then the phone may have asked anew.
+        if (listening.get(token) === answerNow) listening.delete(token);
+      }, LONGEST_WAIT_MS).unref();
     });
     return new Response(null, { status });
   };
@@ -50,7 +58,9 @@ export async function startPhonePage(
 
   const server = await serveHttp(port, answer).catch(() => serveHttp(0, answer));
   rail.knock = (token) => {
-    listening.get(token)?.(200);
+    const answerNow = listening.get(token);
+    if (answerNow) answerNow(200);
+    else missed.add(token);
     listening.delete(token);
   };
   return { address: server.address, close: server.close };

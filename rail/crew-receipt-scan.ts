@@ -19,7 +19,9 @@ When the picture is not a receipt, return {"not_receipt": true} and nothing else
 
 export async function scanReceipt(request: RailRequest): Promise<object> {
   const { rail, body } = request;
-  const { connection } = await liveConnectionOf(request);
+  const { connection, end } = await liveConnectionOf(request);
+  // A property manager has nothing to read at the business's cost.
+  if (connection.kind !== 'employee' || end !== 'peer') throw refusal(403, 'no_crew_phone');
   await countScan(rail, connection);
   const data = textOf(body.image_b64);
   const image = { type: 'base64', media_type: textOf(body.mime) || 'image/jpeg', data };

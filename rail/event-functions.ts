@@ -13,6 +13,8 @@ import {
 /** What goes over a connection while it lasts, and how it ends. */
 
 const LARGEST_PAGE = 100;
+/** In characters: where the signal is poor, a larger answer would never arrive whole. */
+const LONGEST_PAGE = 1_000_000;
 /** In characters. Jobs may carry small photos themselves. */
 const LARGEST_PAYLOAD = 5_000_000;
 const LONGEST_ID = 300;
@@ -81,8 +83,8 @@ export async function pullEvents(request: RailRequest): Promise<object> {
   const { connection, end } = await connectionOf(request);
   if (end === 'peer' || !connection.revoked_at) await liveConnectionOf(request);
   const { database } = request.rail;
-  const after = Math.max(0, Number(request.body.after) || 0);
-  const limit = Math.min(Math.max(1, Number(request.body.limit) || LARGEST_PAGE), LARGEST_PAGE);
+  const after = wholeNumber(request.body.after, 0, Number.MAX_SAFE_INTEGER);
+  const limit = wholeNumber(request.body.limit || LARGEST_PAGE, 1, LARGEST_PAGE);
   const [isOwner, peer] = end === 'owner' ? [true, 'peer'] : [false, 'owner'];
   // What is asked from has been read; a new device that starts over takes nothing back.
   const read = isOwner ? 'owner_read' : 'peer_read';
@@ -91,20 +93,30 @@ export async function pullEvents(request: RailRequest): Promise<object> {
      returning *`,
     [connection.id, after],
   );
-  const found = await database.query<LoggedEvent>(
-    `select seq, id, type, payload, created_at from events
+  const found = await database.query<LoggedEvent & { length: number }>(
+    `select seq, id, type, payload, created_at, length(payload::text) as length from events
      where connection_id = $1 and sender = $2 and seq > $3 and seq <= $4 order by seq limit $5`,
     [connection.id, peer, after, current!.last_seq, limit + 1],
   );
   if (current!.revoked_at && !found.length) throw refusal(403, 'revoked');
-  const events = found.slice(0, limit);
-  const hasMore = found.length > limit;
+  const events: LoggedEvent[] = [];
+  let room = LONGEST_PAGE;
+  for (const { length, ...event } of found.slice(0, limit)) {
+    if (events.length && length > room) break;
+    events.push(event);
+    room -= length;
+  }
+  const hasMore = found.length > events.length;
   return {
     events,
     next_cursor: hasMore ? events.at(-1)!.seq : Math.max(after, current!.last_seq),
     has_more: hasMore,
     peer_seq: isOwner ? current!.peer_read : current!.owner_read,
   };
+}
+
+function wholeNumber(value: unknown, least: number, most: number): number {
+  return Math.min(Math.max(least, Math.trunc(Number(value)) || 0), most);
 }
 
 /** Everything that was said over a connection, for whoever shows it whole. */

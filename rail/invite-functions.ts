@@ -51,7 +51,11 @@ export async function issueLink({ rail, body }: RailRequest): Promise<object> {
       jti,
       link_token,
       exp: Math.floor(expires.getTime() / 1000),
-      ...(code && { code, code_expires_at: expires.toISOString(), employee_id: placeOf(slot) }),
+      ...(code && {
+        code,
+        code_expires_at: expires.toISOString(),
+        employee_id: placeOf(business, slot),
+      }),
     };
   });
 }
@@ -66,8 +70,8 @@ async function freeSlot(query: Query, business: string): Promise<number> {
   return taken!.slot + 1;
 }
 
-function placeOf(slot: number | null): string {
-  return slot === null ? '' : `crew/${slot}`;
+function placeOf(business: string, slot: number | null): string {
+  return slot === null ? '' : `${business}/${slot}`;
 }
 
 async function freeCode(query: Query): Promise<string> {
@@ -95,12 +99,12 @@ export async function resolveConnection({ rail, body }: RailRequest): Promise<ob
   if (connection?.revoked_at) throw refusal(410, 'revoked');
   if (!connection && invite.expires_at < new Date()) throw refusal(410, 'expired');
   if (!connection) return { ok: false, reason: 'pending' };
-  const { id, kind, peer_name, slot } = connection;
+  const { id, kind, peer_name, business, slot } = connection;
   return {
     connection_id: id,
     kind,
     counterparty: { name: peer_name },
-    employee_id: placeOf(slot),
+    employee_id: placeOf(business, slot),
   };
 }
 
@@ -116,13 +120,14 @@ export async function confirmConnection({ rail, body }: RailRequest): Promise<ob
     const [invite] = await query<Invite>(
       isCode
         ? 'select * from invites where code = $1 and expires_at > now()'
-        : 'select * from invites where link_token = $1 and expires_at > now()',
+        : `select * from invites where link_token = $1 and kind = 'pm' and expires_at > now()`,
       [isCode ? textOf(code) : tokenHash(textOf(link_token))],
     );
     if (!invite) throw refusal(400, isCode ? 'bad_code' : 'bad_link');
     return connect(query, invite, name);
   });
-  if (isCode) rail.guesses.forget('codes');
+  // No more than this one: whoever guesses may have codes of a business of their own.
+  if (isCode) rail.guesses.pardon('codes');
   return answer;
 }
 
@@ -153,7 +158,7 @@ async function connect(query: Query, invite: Invite, peerName: string): Promise<
   return {
     connection_id: connection.id,
     your_token: token,
-    employee_id: placeOf(slot),
+    employee_id: placeOf(business, slot),
     counterparty: { name: profile.name ?? '' },
   };
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Markup, markup } from '#core/markup';
 import type { ManagerToOwner } from '#core/rail-events';
-import { fmtMoney, parseObject } from '#core/text';
+import { fmtMoney } from '#core/text';
 import { siteFile } from '../backend/pages/site-files';
 import { seeOther, sitePage } from '../backend/pages/site-page';
 import { Refusal } from '../backend/refusal';
@@ -15,7 +15,8 @@ import { type Connection, liveConnectionOf, textOf } from './rail-access';
  * send, and what the businesses have sent back.
  */
 
-const COOKIE = 'manager-links';
+/** One for each link: what another site makes the browser accept can't take the place of the others. */
+const COOKIE = 'manager-link-';
 const YEAR_S = 365 * 86_400;
 
 const ORDER_FIELDS: Record<Exclude<keyof ManagerToOwner['job.created'], 'repair_id'>, string> = {
@@ -66,7 +67,7 @@ async function startPage(rail: Rail, request: Request): Promise<Response> {
   const token = new URL(request.url).searchParams.get('link');
   if (token) return invitation(rail, token);
   const links = await Promise.all(
-    Object.keys(linksOf(request)).map((id) => linked(rail, request, id).catch(() => null)),
+    [...linksOf(request).keys()].map((id) => linked(rail, request, id).catch(() => null)),
   );
   const live = links.filter((connection) => connection !== null);
   return sitePage(
@@ -123,11 +124,10 @@ async function acceptLink(rail: Rail, request: Request): Promise<Response> {
   const { connection_id: id, your_token: token } = accepted;
   // The first use of the token: from now on nobody else gets one for this link.
   await liveConnectionOf({ rail, body: { connection_id: id, token } });
-  const links = JSON.stringify({ ...linksOf(request), [id]: token });
   const response = seeOther(`/business?id=${id}`);
   response.headers.set(
     'Set-Cookie',
-    `${COOKIE}=${encodeURIComponent(links)}; Path=/; Max-Age=${YEAR_S}; HttpOnly; SameSite=Lax`,
+    `${COOKIE}${id}=${token}; Path=/; Max-Age=${YEAR_S}; HttpOnly; SameSite=Lax`,
   );
   return response;
 }
@@ -137,15 +137,15 @@ async function formOf(request: Request): Promise<URLSearchParams> {
 }
 
 /** The tokens of the links that were accepted in this browser, by connection. */
-function linksOf(request: Request): Record<string, unknown> {
+function linksOf(request: Request): ReadonlyMap<string, string> {
   const cookies = (request.headers.get('cookie') ?? '').split('; ');
-  const text = cookies.find((cookie) => cookie.startsWith(`${COOKIE}=`))?.slice(COOKIE.length + 1);
-  return parseObject(decodeURIComponent(text ?? '')) ?? {};
+  const links = cookies.filter((cookie) => cookie.startsWith(COOKIE));
+  return new Map(links.map((cookie) => cookie.slice(COOKIE.length).split('=') as [string, string]));
 }
 
 /** Refuses a connection that this browser has no token of, or that has ended. */
 async function linked(rail: Rail, request: Request, id: string): Promise<Connection> {
-  const body = { connection_id: id, token: linksOf(request)[id] };
+  const body = { connection_id: id, token: linksOf(request).get(id) };
   return (await liveConnectionOf({ rail, body })).connection;
 }
 

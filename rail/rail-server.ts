@@ -5,6 +5,7 @@ import type { Backend } from '../backend/backend';
 import { openDatabase } from '../backend/database/database';
 import { serveHttp } from '../backend/http-server';
 import { Refusal } from '../backend/refusal';
+import { eraseBusiness, eraseForgotten } from './business-erasure';
 import { scanReceipt } from './crew-receipt-scan';
 import { pullEvents, pushEvent, registerPush, revokeConnection } from './event-functions';
 import { confirmConnection, issueLink, resolveConnection } from './invite-functions';
@@ -67,7 +68,9 @@ export async function startRail(backend: Backend, options: RailOptions = {}): Pr
     knock: () => {},
     trouble: {},
   };
+  await eraseForgotten(rail);
   backend.settings.rail = server.address;
+  backend.forgetAlso = (person) => eraseBusiness(rail, person);
   return Object.assign(rail, {
     async close() {
       server.close();

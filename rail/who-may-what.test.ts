@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type RunningBackend, startBackend } from '../backend/server';
-import { addMember, type Session, signUp } from '../backend/test-client';
+import { addMember, send, type Session, signUp } from '../backend/test-client';
 import { type RunningRail, startRail } from './rail-server';
 
 let backend: RunningBackend;
@@ -162,8 +162,13 @@ test('codes expire and can’t be guessed', async () => {
   const resolved = await call('resolve-connection', { jti: invite.jti, token: invite.tok });
   expect(resolved.status).toBe(410);
 
+  // Codes of a business of their own don't help whoever guesses.
+  const { body: own } = await call('issue-link', { ...as('stranger'), kind: 'employee' });
   const tries = [];
-  for (let number = 0; number < 12; number++) tries.push(await join(`00000${number}`));
+  for (let number = 0; number < 12; number++) {
+    tries.push(await join(`00000${number}`));
+    if (number < 5) expect(await join(own.code)).toBeUndefined();
+  }
   expect(tries.at(-1)).toBe('rate_limited');
   rail.guesses.forget('codes');
 });
@@ -176,4 +181,38 @@ test('a crew member’s receipts are read on the business’s allowance, so many
   backend.settings.aiMonthlyTokens = 0;
   expect((await scan()).body.reason).toBe('cap_reached');
   expect((await scan()).body.reason).toBe('rate_limited_day');
+  const { peer: manager } = await link('pm');
+  expect((await call('scan-receipt', { ...manager, image_b64 })).body.reason).toBe('no_crew_phone');
+});
+
+test('a long wait comes in pages that a poor signal can carry', async () => {
+  const { owner, peer } = await link('employee');
+  for (const id of ['a', 'b', 'c']) {
+    const payload = { photo: 'x'.repeat(id === 'b' ? 2_000_000 : 400_000) };
+    await call('push-event', { ...owner, type: 'job.assigned', payload, client_event_id: id });
+  }
+  const pages = [];
+  for (let after = 0, isMore = true; isMore;) {
+    const { body } = await call('pull-events', { ...peer, after, limit: 100 });
+    pages.push(body.events.length);
+    [after, isMore] = [body.next_cursor, body.has_more];
+  }
+  expect(pages).toEqual([1, 1, 1]);
+});
+
+test('with an account goes what the rail knows of its business', async () => {
+  const leaver = await signUp(backend, 'leaver@reed.example');
+  people.leaver = leaver;
+  const { owner, peer } = await link('employee', 'leaver');
+  await call('push-event', { ...peer, ...event('message.sent') });
+  const path = '/functions/v1/delete-account';
+  await send(backend, path, { method: 'POST', body: {}, session: leaver });
+  expect((await call('pull-events', { ...peer, ...page })).status).toBe(403);
+  expect((await call('pull-events', { ...owner, ...page })).status).toBe(403);
+  const [left] = await rail.database.query(
+    `select (select count(*)::int from events where connection_id = $1) as events, owner_name, profile
+     from connections join invites using (jti) where id = $1`,
+    [owner.connection_id],
+  );
+  expect(left).toEqual({ events: 0, owner_name: '', profile: {} });
 });

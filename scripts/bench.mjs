@@ -8,6 +8,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { MICROPHONE_FLAGS, measureVoice } from './bench-voice.mjs';
 import { prepareBrowser, preparePackages } from './prepare.mjs';
 
 const PAGE_ROWS = 1000;
@@ -30,7 +31,10 @@ const server = createServer(answer(await bundle('bench-page.ts', 'iife'), pulled
 await new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(null)));
 const address = `http://127.0.0.1:${/** @type {{ port: number }} */ (server.address()).port}`;
 const profile = await mkdtemp(join(tmpdir(), 'kestravon-bench-'));
-const context = await chromium.launchPersistentContext(profile, { executablePath });
+const context = await chromium.launchPersistentContext(profile, {
+  executablePath,
+  args: MICROPHONE_FLAGS,
+});
 try {
   process.exitCode = (await measure()) ? 0 : 1;
 } finally {
@@ -93,6 +97,10 @@ async function measure() {
     for (const what of LISTS) figures.push(await run(what, round));
     filters.push([floor, ...figures]);
   }
+  const speaking = await openPage('/');
+  await speaking.waitForSelector('#starting', { state: 'detached' });
+  const voice = await measureVoice(speaking);
+
   /** @param {number[][]} of @param {number} at @returns {number[][]} */
   const pick = (of, at) => of.map(([floor = 0, ...figures]) => [floor, figures[at] ?? 0]);
 
@@ -112,6 +120,13 @@ async function measure() {
     report('Another year of income', 6, cards, pick(filters, 6)),
     report('Start to painted Schedule', 2, 'reading the same bytes and parsing them', starts),
     report('First pull of everything', 2, 'fetching the same pages and parsing them', pulls),
+    report(
+      'End of a spoken take to its request',
+      3,
+      'encoding five seconds of sound',
+      voice.request,
+    ),
+    report('Its answer to the card', 10, 'painting 60 lines of text', voice.card),
     report('Memory after start', 1.2, 'the records as plain objects', memory, 'MB'),
   ].every(Boolean);
 }

@@ -28,6 +28,10 @@ let owner: Page;
 beforeAll(async () => {
   app = await startApp();
   ({ page: owner } = await app.openDevice());
+  // Hints that lie over the page are closed as they come.
+  const hint = owner.locator('.coach-card button:visible');
+  await owner.addLocatorHandler(hint, () => hint.click());
+  await owner.clock.install();
   await signUp(owner, EMAIL);
   await storeRecords(app, EMAIL, 'settings', [{ id: 'biz', name: 'Reed & Sons' }]);
 });
@@ -36,6 +40,7 @@ afterAll(() => app?.close());
 
 /** Reads a code out at the owner's desk, and types it into a phone. */
 async function joinCrew(name: string): Promise<Page> {
+  await goHome(owner);
   await owner.click('#tb-settings');
   await owner.locator('#set-sections').getByText('Team', { exact: true }).click();
   await press(owner, '#m-set-team', 'Add a crew member');
@@ -44,6 +49,8 @@ async function joinCrew(name: string): Promise<Page> {
   await phone.click('#auth-join-crew');
   await phone.fill('#crew-join-code', code!);
   await expectMessage(phone, "You're on the crew");
+  // The owner's page asks from time to time whether somebody has followed the code.
+  await owner.clock.fastForward(15_000);
   await owner.fill('#crew-name', name);
   await press(owner, '#m-crewsetup', 'Save');
   await goHome(owner);
@@ -166,17 +173,17 @@ test('a day with crew', async () => {
   await expect.poll(() => stored<Doc>(app, 'docs')).toMatchObject([{ items: lines }]);
   await goHome(owner);
 
-  // The other job is put off, and then the owner does it after all.
+  // The other job gets a note, and then the owner does it after all.
   await phone.click('.nb[data-e="today"]');
+  await phone.locator('.tl-name', { hasText: 'Roof leak' }).click();
   await owner.locator('.tlr[data-id="roof"] .tl-name').click();
-  await press(owner, '#m-jobd', 'Edit');
-  await owner.fill('#j-time', '15:00');
-  await press(owner, '#m-job', 'Save Job');
-  await phone.getByText('3:00pm').waitFor();
-  await owner.locator('.tlr[data-id="roof"] .tl-name').click();
+  await owner.locator('#m-jobd .note').click();
+  await owner.fill('#m-jobd textarea', 'Mind the dog');
+  await press(owner, '#m-jobd', 'Save Note');
+  await phone.getByText('Mind the dog').waitFor();
   await press(owner, '#m-jobd', 'Kim');
   await owner.locator('#rp-list').getByText('Me (nobody assigned)').click();
-  await expect.poll(() => phone.locator('.tlr').count()).toBe(0);
+  await expectMessage(phone, "That job isn't on your list any more");
   await phone.click('#tb-notifs');
   const notices = phone.locator('#emp-notifs .card-title');
   expect(await notices.allTextContents()).toEqual([
@@ -208,14 +215,13 @@ test('off the crew', async () => {
   await sweep(phone);
   await phone.getByText("You've been taken off this crew.").waitFor();
   await press(phone, '#e-today', '■ Stop timer');
-  await phone.getByText('1 update waiting for signal').waitFor();
+  await phone.getByText("1 update that your boss didn't get").waitFor();
   await press(phone, '#e-today', 'Clear this phone & join another crew');
   await phone.getByText('1 update on this phone never reached your boss').waitFor();
   await press(phone, 'dialog', 'OK');
   await phone.waitForSelector('#auth-join-crew');
 
   // Whoever leaves sends what waits first.
-  await goHome(owner);
   const other = await joinCrew('Lee');
   await other.click('.nb[data-e="msgs"]');
   await other.context().setOffline(true);

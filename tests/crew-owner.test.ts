@@ -115,8 +115,8 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   await page.getByRole('button', { name: 'Crew 1 on the tools' }).click();
   await press(page, '#m-crewtoday', 'Message Kim');
   await page.getByText('Two boards are rotten').last().waitFor();
-  await page.fill('#crew-msg-text', 'Replace them');
-  await page.press('#crew-msg-text', 'Enter');
+  await page.fill('#crewmsg-in', 'Replace them');
+  await page.press('#crewmsg-in', 'Enter');
   await expect.poll(phone.heard).toContain('message.sent Replace them');
   await press(page, '#m-crewmsg', 'Back');
   await press(page, '#m-crewtoday', 'Back');

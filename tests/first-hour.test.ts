@@ -54,3 +54,20 @@ test('a device that can’t load its business says so, and shows it once it can'
   await fetchNews(page);
   await page.waitForSelector('#tl-list .tlr:has-text("Deck")');
 });
+
+test('what a customer would miss is named until it’s there', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'beginner@example.com');
+  await page.click('.nb[data-s="docs"]');
+  await press(page, '#s-docs', '+ New');
+  await page.fill('#d-cname', 'Jo');
+  await page.fill('#d-line-price-0', '80');
+  await press(page, '#m-doc', 'Save & preview');
+  await page.waitForSelector('#m-docd .missing:has-text("no business name or ABN")');
+  await press(page, '#m-docd', 'Add');
+  await page.fill('#s-name', 'Reed Roofing');
+  await page.fill('#s-abn', '51 824 753 556');
+  await press(page, '#m-set-business', '✓ Save Settings');
+  await page.waitForSelector('#m-docd .missing', { state: 'detached' });
+  await page.waitForSelector('#m-docd :text("Reed Roofing")');
+});

@@ -156,6 +156,11 @@ test('the second half of a double click presses nothing that its first half brou
   expect(await tab.evaluate(() => page.done)).toEqual(['Duplicate']);
   await tab.mouse.dblclick(150, 310);
   expect(await tab.evaluate(() => page.done)).toEqual(['Duplicate', 'Send', 'Send']);
+  // Nor does a key that is held.
+  await tab.getByRole('button', { name: 'Send' }).focus();
+  for (let times = 0; times < 3; times++) await tab.keyboard.down('Enter');
+  await tab.keyboard.up('Enter');
+  expect(await tab.evaluate(() => page.done)).toEqual(['Duplicate', 'Send', 'Send', 'Send']);
 
   // What stays in its place takes both halves.
   await tab.evaluate(() => page.openScreen('m-first'));

@@ -47,6 +47,7 @@ export async function startApp(
   const phone = await startPhonePage(rail, { page: `${dist}/app` });
   const open = async (address: string, options: BrowserContextOptions): Promise<Device> => {
     const context = await browser.newContext(options);
+    await dismissHints(context);
     const page = await context.newPage();
     page.on('pageerror', (failure) => expect.fail(failure.message));
     page.on('console', (line) => {
@@ -71,6 +72,17 @@ export async function startApp(
       await backend.close();
     },
   };
+}
+
+const HINTS =
+  'b2_client c1_import d2_inbox e1_swipedone d3_sitevisit f1_receipt team_roles settings_setup g2_stripe v1_voiceguide team_assign team_crew_boundary team_status_no_tracking team_private_messages web_voice d4_pricevisit auto_invoice g1_ttp j_recur j_ongoing';
+
+/** Whoever signs in has seen all hints: they would lie over what journeys press. */
+async function dismissHints(context: BrowserContext): Promise<void> {
+  const seen = Object.fromEntries(HINTS.split(' ').map((id) => [id, 1]));
+  await context.route('**/user_device_hint_progress?select*', (route) =>
+    route.fulfill({ json: [{ seen }] }),
+  );
 }
 
 /** Creates an account on the sign-in page; the app opens with it. */

@@ -3,14 +3,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { scriptedRecogniser } from '#platform/scripted-recogniser';
 import type { RunningApp } from './running-app';
 
 /** A browser's microphone that plays what somebody says: the recordings beside this file. */
 export interface SpokenMicrophone {
   /** For `startApp`: the browser is told at its start. */
   flags: string[];
-  /** Taps the mic and says a recording, by the name of its file. */
-  say(page: Page, recording: string): Promise<void>;
+  /** Taps the mic, or another screen's, and says a recording, by the name of its file. */
+  say(page: Page, recording: string, button?: string): Promise<void>;
   remove(): void;
 }
 
@@ -24,14 +26,21 @@ export function spokenMicrophone(): SpokenMicrophone {
       // Played once: what is repeated has no closing silence.
       `--use-file-for-fake-audio-capture=${file}%noloop`,
     ],
-    async say(page, recording) {
+    async say(page, recording, button = '#voice-mic-btn') {
       // Every capture reads the file anew, from its beginning.
       const said = new URL(`recordings/${recording}.wav`, import.meta.url);
       copyFileSync(fileURLToPath(said), file);
-      await page.click('#voice-mic-btn');
+      await page.click(button);
     },
     remove: () => rmSync(folder, { recursive: true, force: true }),
   };
+}
+
+/** Opens the voice screen. Hints that lie over it are closed as they come. */
+export async function openVoice(page: Page): Promise<void> {
+  const hint = page.locator('.coach-card button:visible');
+  await page.addLocatorHandler(hint, () => hint.click());
+  await page.click('#voice-dev-btn');
 }
 
 /** What the next take counts as, whichever recording is played. */
@@ -41,4 +50,19 @@ export async function handOverText({ backend }: RunningApp, text: string): Promi
     body: new URLSearchParams({ text }),
     redirect: 'manual',
   });
+}
+
+/** Gives the page a phone's recogniser, so that it asks for spoken answers. */
+export async function giveRecogniser(page: Page): Promise<void> {
+  await page.evaluate(`phoneBridge.Plugins.SpeechRecognition = (${scriptedRecogniser})()`);
+}
+
+/** Answers once the page listens. */
+export async function answer(page: Page, text: string): Promise<void> {
+  await expect.poll(() => isListening(page)).toBe(true);
+  await page.evaluate(`phoneBridge.Plugins.SpeechRecognition.hear(${JSON.stringify(text)})`);
+}
+
+export function isListening(page: Page): Promise<boolean> {
+  return page.evaluate('phoneBridge.Plugins.SpeechRecognition.isRecording');
 }

@@ -43,11 +43,8 @@ export class WhatStands {
       const record = found.get(id);
       const restoredAt = this.restores.get(id) ?? 0;
       const last = Math.max(restoredAt, ...[...changes.values()].map(({ time }) => time));
-      const deletedAt = this.deletes.get(id) ?? 0;
-      // Of a delete and a change from one moment the one stands that came last.
-      if (last !== deletedAt && last > deletedAt !== !!record) {
-        return `${id} is ${record ? 'back' : 'gone'}`;
-      }
+      const isThere = last > (this.deletes.get(id) ?? 0);
+      if (isThere !== !!record) return `${id} is ${record ? 'back' : 'gone'}`;
       return record ? this.faultsOf(record, changes) : [];
     });
   }

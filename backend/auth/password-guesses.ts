@@ -22,6 +22,11 @@ export class PasswordGuesses {
     return true;
   }
 
+  /** Takes back one try that was right: the wrong ones before it go on counting. */
+  pardon(address: string): void {
+    this.tries.get(address)?.pop();
+  }
+
   forget(address: string): void {
     this.tries.delete(address);
   }

@@ -1,6 +1,7 @@
 import { personOf } from '../auth/access-tokens';
 import type { Backend } from '../backend';
 import { askAi } from '../outside/ai-service';
+import { helpMessage, isHelpRequest, sampleHelp } from '../outside/help-assistant';
 import { readSample } from '../outside/sample-receipts';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './server-functions';
@@ -15,7 +16,8 @@ const SAMPLE_TOKENS = 2000;
 export async function aiProxy({ backend, caller, body }: FunctionCall): Promise<Response> {
   const person = personOf(caller);
   const { aiService, aiMonthlyTokens } = backend.settings;
-  const sample = aiService ? undefined : readSample(body);
+  const isHelp = isHelpRequest(body);
+  const sample = aiService ? undefined : isHelp ? sampleHelp(body) : readSample(body);
   if (!aiService && !sample) {
     throw new Refusal(503, { error: 'No AI service is set up on this server.' });
   }
@@ -26,7 +28,7 @@ export async function aiProxy({ backend, caller, body }: FunctionCall): Promise<
     });
   }
   const { status, reply, tokens } = aiService
-    ? await askAi(aiService, body).catch(unreachable)
+    ? await askAi(aiService, isHelp ? helpMessage(body) : body).catch(unreachable)
     : { status: 200, reply: sample, tokens: SAMPLE_TOKENS };
   const used = await addUsage(backend, person, tokens);
   const half = aiMonthlyTokens / 2;

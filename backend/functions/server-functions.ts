@@ -5,6 +5,7 @@ import { Refusal } from '../refusal';
 import { aiProxy } from './ai-proxy';
 import { deleteAccount } from './delete-account';
 import { googleRoute } from './google-route';
+import { helpReport } from './help-report';
 import { members } from './members';
 import { sendEmail } from './send-email';
 import { stripeConnect } from './stripe-connect';
@@ -29,6 +30,7 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'ai-proxy': aiProxy,
   'delete-account': deleteAccount,
   'google-route': googleRoute,
+  'help-report': helpReport,
   members,
   'send-email': sendEmail,
   'stripe-connect': stripeConnect,

@@ -1,5 +1,7 @@
 /** Back closes one thing at a time: what lies on top goes first. */
 import { isEmployeeDevice } from '#data/roles';
+import { coachDismiss } from '#features/coach/coach-marks';
+import { closePreviews } from '#features/demo/demo-previews';
 import { closePhotoOverlay } from '#features/photos/photo-viewer';
 import { IS_WEB_APP, plugin } from '#platform/browser-adapter';
 import type { PhoneApp } from '#platform/phone-plugins';
@@ -30,7 +32,8 @@ function onHistoryBack(event: PopStateEvent): void {
 /** True when something was open and has been closed. */
 function closeOnTop(): boolean {
   if (answerNo()) return true;
-  if (closePhotoOverlay()) return true;
+  if (closePhotoOverlay() || closePreviews()) return true;
+  if (coachDismiss()) return true;
   const front = frontSurface();
   if (front) closeSurface(front);
   return front !== undefined;

@@ -4,6 +4,7 @@ import { _isDemoMode } from '#data/mode';
 import { resendSilent } from '#data/patient-request';
 import { sbPullAll } from '#data/sync';
 import { flushOutbox } from '#data/uploads';
+import { coachBackOnline } from '#features/coach/coach-progress';
 import { flushPendingApprovals, pollApprovals } from '#features/documents/approvals';
 import { pollStripePayments } from '#features/payments/card-payments';
 import { pollInboxEmails } from '#features/inbox/forwarded-orders';
@@ -69,7 +70,10 @@ function watchForReturn(): void {
     else comeBack('visible');
   });
   window.addEventListener('focus', () => comeBack('focus'));
-  window.addEventListener('online', () => comeBack('online'));
+  window.addEventListener('online', () => {
+    comeBack('online');
+    guarded('hints', coachBackOnline);
+  });
 }
 
 function comeBack(sign: keyof typeof SETTLED_MS): void {

@@ -1,5 +1,6 @@
 /** The page's frame: painted once at start, hidden parts and all. What it holds: ./views.ts. */
 import { crewPhoneNavigation, crewPhonePanes } from '#crew-phone/phone-shell';
+import { openHelp } from '#features/help/help-screen';
 import { openNotifs } from '#features/notices/bell';
 import { quickAddButton } from '#features/quick-add/quick-add';
 import { openSearch } from '#features/search/search-screen';
@@ -26,7 +27,7 @@ const TOP_BUTTONS: readonly TopButton[] = [
   { id: 'voice-dev-btn', label: 'Voice (dev)', icon: 'mic', open: openVoice },
   { id: 'tb-search', label: 'Search', icon: 'scan', open: openSearch },
   { id: 'tb-todos', label: 'Reminders', icon: 'alarm', count: 'todo-badge', open: openTodos },
-  { id: 'tb-help', label: 'Help', icon: 'help' },
+  { id: 'tb-help', label: 'Help', icon: 'help', open: () => openHelp() },
   { id: 'tb-notifs', label: 'Notifications', icon: 'bell', count: 'notif', open: openNotifs },
   { id: 'tb-settings', label: 'Settings', icon: 'settings', open: openSettings },
 ];

@@ -12,15 +12,17 @@ import { uploadHooks } from '#data/uploads';
 import { followRole, postDataUI, suspendSession } from '#features/account/session-opening';
 import { businessAnswered } from '#features/account/business-loading';
 import { showLogin } from '#features/account/sign-in-screen';
-import { coachSeenLoad } from '#features/coach/coach-marks';
+import { coachSeenLoad } from '#features/coach/coach-progress';
 import { crewOnLinked } from '#features/crew/crew-joining';
+import { staysInDemo } from '#features/demo/demo-outside';
 import { railLinkHooks } from '#features/rail/rail-links';
 import { _businessSettingsDenied, settingsScreenAllowed } from '#features/settings/settings-access';
 import { renderSettingsBy } from '#features/settings/settings-section';
-import { _voiceConfirmRound } from '#features/voice-commands/voice-confirmation';
+import { askAgain } from '#features/voice-commands/voice-ask-again';
 import { _voiceProcess } from '#features/voice-commands/voice-intake';
 import { repeatPickList } from '#features/voice-commands/voice-pick-list';
 import { voiceHooks } from '#features/voice/voice-session';
+import { outsideHooks } from '#platform/outside-links';
 import { toast } from '#ui/message-bar';
 import type { ScreenId } from '#ui/screen-ids';
 import { screenHooks } from '#ui/screens';
@@ -30,6 +32,7 @@ import { showTakenOver } from './page-notes';
 import { drawTab, repaintReaders, tabAllowed } from './views';
 
 export function fillHooks(): void {
+  outsideHooks.closed = staysInDemo;
   storageHooks.full = () => toast('Device storage full — saved to cloud only');
   storageHooks.takenOver = showTakenOver;
   sessionHooks.ended = showLogin;
@@ -51,7 +54,7 @@ export function fillHooks(): void {
   } satisfies typeof screenHooks);
   Object.assign(voiceHooks, {
     process: _voiceProcess,
-    confirmAgain: () => _voiceConfirmRound(false),
+    confirmAgain: askAgain,
     pickAgain: repeatPickList,
   } satisfies typeof voiceHooks);
   Object.assign(tabHooks, { allowed: tabAllowed, draw: drawTab } satisfies typeof tabHooks);

@@ -11,7 +11,8 @@ import type { ListName } from '#data/records';
 import { isEmployeeDevice, supervisorFeatureDenied } from '#data/roles';
 import { supRestricted } from '#data/session';
 import { signInScreens } from '#features/account/sign-in-screen';
-import { coachForTab } from '#features/coach/coach-marks';
+import { coachLayers } from '#features/coach/coach-marks';
+import { coachForTab } from '#features/coach/coach-triggers';
 import { addCrewScreen, refreshAddCrew } from '#features/crew/crew-joining';
 import { adoptFromFormerSlots } from '#features/crew/crew-leaving';
 import { crewMessageScreen, renderCrewMsg } from '#features/crew/crew-messages';
@@ -25,6 +26,8 @@ import { phoneJobScreen } from '#crew-phone/phone-job';
 import { phoneNoticesScreen } from '#crew-phone/phone-notices';
 import { phoneTripScreen } from '#crew-phone/phone-trip';
 import { phoneLineModal } from '#crew-phone/phone-work-line';
+import { demoPreviews } from '#features/demo/demo-previews';
+import { tourCard } from '#features/demo/guided-tour';
 import { customerScreens, customersTab, renderClients } from '#features/customers/customer-list';
 import { diaryScreens } from '#features/diary/diary';
 import { autoInvoiceModal } from '#features/documents/auto-invoice';
@@ -37,6 +40,7 @@ import { refreshVisit, visitScreen } from '#features/documents/visit-viewer';
 import { expenseScreens, expensesTab, renderExp } from '#features/expenses/expenses-tab';
 import { _setReceiptBadge } from '#features/expenses/receipt-badge';
 import { renderMyReceipts } from '#features/expenses/receipt-gallery';
+import { helpScreen } from '#features/help/help-screen';
 import { composeScreen } from '#features/inbox/composer';
 import { inboxTab, renderInbox } from '#features/inbox/inbox';
 import { putUsedOrderAway } from '#features/inbox/work-order-creation';
@@ -200,6 +204,10 @@ export const SCREENS: readonly (() => Paintable)[] = [
   phoneHomeScreens,
   phoneNoticesScreen,
   voiceScreens,
+  helpScreen,
+  coachLayers,
+  tourCard,
+  demoPreviews,
 ];
 
 interface View {

@@ -4,7 +4,9 @@ export const LEAST_CARD_PAYMENT = 0.5;
 const PAYMENT_LABELS: Record<string, string> = {
   cash: 'Cash',
   transfer: 'Bank transfer',
+  bank: 'Bank transfer',
   tap: 'Card (tap)',
+  card: 'Card',
   stripe: 'Card',
 };
 

@@ -83,6 +83,13 @@ test.each<[string, object, object, object, object]>([
     { payments: [cash, card], amountPaid: 40, status: 'paid', paidAt: '2026-02-03' },
   ],
   [
+    'one more payment here, more work than was paid there',
+    { status: 'paid', items: [{ ...line, price: 10 }], payments: [cash], amountPaid: 10 },
+    { payments: [cash, card], amountPaid: 40 },
+    { status: 'sent', items: [{ ...line, price: 10 }, more] },
+    { status: 'paid', amountPaid: 40 },
+  ],
+  [
     'paid here, sent again there',
     { status: 'draft', items: [line] },
     withCard,

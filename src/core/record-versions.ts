@@ -1,7 +1,7 @@
 import { docTotal, isSettled } from './money';
 import { toCents, toNumber } from './numbers';
 import { isObject } from './text';
-import type { ChangeLogEntry, Doc, Draft, StoredRecord } from './types';
+import type { Doc, Draft, StoredRecord } from './types';
 
 /**
  * How two versions of a record become one: what one person changed stands until somebody changes
@@ -122,7 +122,7 @@ export function joined<T extends StoredRecord>(held: T, other: T): T {
       record[field] = joinedList(field, ours, theirs);
     } else record[field] = later(field)[field];
   }
-  joinPaid(record, ours, theirs, unpaid, later('amountPaid'));
+  joinPaid(record, ours, theirs, unpaid, later);
 
   const newest = asTime(other._u) >= asTime(held._u) ? other : held;
   return withoutMissing({
@@ -131,7 +131,7 @@ export function joined<T extends StoredRecord>(held: T, other: T): T {
     _by: newest._by,
     _when: joinedTimes(ours.times, theirs.times),
     _unpaid: unpaid || undefined,
-    _log: held._log && other._log ? joinedLog(held._log, other._log) : (other._log ?? held._log),
+    _log: joinedLog(held, other),
   } as unknown as T);
 }
 
@@ -173,31 +173,27 @@ function joinedEntry(
 
 /**
  * Whether it's paid and what came in. Only somebody who saw a record paid can turn it back, whatever
- * the times of other changes say. A document that the payments of both versions cover is paid.
+ * the times of other changes say. What the other version's payments cover is paid.
  */
 function joinPaid(
   record: Record<string, unknown>,
   ours: Version,
   theirs: Version,
   unpaid: number,
-  amountFrom: Fields,
+  later: (field: string) => Fields,
 ): void {
   const payments = entriesOf(record, 'payments');
-  let counted = amountFrom;
+  let stands = later('status');
+  let counted = later('amountPaid');
   if (isPaid(ours.fields) !== isPaid(theirs.fields)) {
     const [paid, open] = isPaid(ours.fields) ? [ours, theirs] : [theirs, ours];
-    const { fields } = timeOf(paid, 'status') >= unpaid ? paid : open;
-    for (const field of ['status', 'paidAt', 'paidBy']) record[field] = fields[field];
-    if (!payments.length) counted = fields;
+    stands = (timeOf(paid, 'status') >= unpaid ? paid : open).fields;
+    for (const field of ['status', 'paidAt', 'paidBy']) record[field] = stands[field];
+    if (!payments.length) counted = stands;
   }
   const others = toCents(sumOf(payments) - sumOf(entriesOf(counted, 'payments')));
   record.amountPaid = others ? toCents(toNumber(counted.amountPaid) + others) : counted.amountPaid;
-  if (
-    payments.length &&
-    isCovered(record) &&
-    !isCovered(ours.fields) &&
-    !isCovered(theirs.fields)
-  ) {
+  if (payments.length && isCovered(record) && !isCovered(stands)) {
     record.status = 'paid';
     record.paidAt ??= payments.at(-1)!.date ?? record.paidAt;
   }
@@ -212,13 +208,17 @@ function joinedTimes(ours: Times, theirs: Times): Times | undefined {
   return Object.keys(short).length > 1 ? short : undefined;
 }
 
-function joinedLog(held: readonly ChangeLogEntry[], other: readonly ChangeLogEntry[]) {
-  const missing = held.filter((entry) => !other.some((known) => isSame(entry, known)));
-  return inOrder([...missing, ...other]);
+function joinedLog(held: StoredRecord, other: StoredRecord): unknown {
+  const known = entriesOf(other, '_log');
+  const missing = entriesOf(held, '_log').filter(
+    (entry) => !known.some((one) => isSame(one, entry)),
+  );
+  const log = [...missing, ...known];
+  return log.length ? inOrder(log) : other._log;
 }
 
-function inOrder(log: readonly ChangeLogEntry[]): readonly ChangeLogEntry[] {
-  return log.toSorted((a, b) => a.t - b.t).slice(-LONGEST_LOG);
+function inOrder(log: readonly Fields[]): readonly Fields[] {
+  return log.toSorted((a, b) => asTime(a.t) - asTime(b.t)).slice(-LONGEST_LOG);
 }
 
 function versionOf(record: StoredRecord): Version {
@@ -227,8 +227,9 @@ function versionOf(record: StoredRecord): Version {
 
 /** An older version of the app changes `_u` and passes the other times on as they were. */
 function timesOf({ _u, _when }: StoredRecord): Times {
-  const counts = isObject(_when) && Math.max(...Object.values(_when)) === _u;
-  return counts ? _when : { '*': asTime(_u) };
+  const times = isObject(_when) ? Object.values(_when) : [];
+  const counts = times.every((time) => typeof time === 'number') && Math.max(...times) === _u;
+  return counts ? _when! : { '*': asTime(_u) };
 }
 
 function asTime(noted: unknown): number {
@@ -294,7 +295,8 @@ function changedEntries(
 
 /** As versions are stored: entries with ids, and the log by time whosever clock wrote it. */
 function prepared<T extends StoredRecord>(record: T, was?: T, time?: number): T {
-  return { ...withEntryIds(record, was, time), _log: record._log && inOrder(record._log) };
+  const log = entriesOf(record, '_log');
+  return { ...withEntryIds(record, was, time), ...(log.length && { _log: inOrder(log) }) };
 }
 
 /** The record with an id on every entry of its lists: the one that it had, else the entry's key. */

@@ -37,7 +37,7 @@ export function empRenderMe(): TemplateResult {
       + Log a trip
     </button>
     <div class="section-head"><h2>Help</h2></div>
-    <button type="button" class="card" @click=${openHelp}>
+    <button type="button" class="card" @click=${() => openHelp()}>
       <span class="card-title">Kestravon Help</span>
       <span class="card-line whole">Crew answers stored on this phone — no AI</span>
       <span class="card-side">${ICO.next}</span>

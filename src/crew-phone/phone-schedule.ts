@@ -91,8 +91,13 @@ export function head(title: string, line: string): TemplateResult {
 function empRenderPending(): Paintable {
   const waiting = _empOutbox().length;
   if (!waiting) return nothing;
+  const updates = `${waiting} update${waiting === 1 ? '' : 's'}`;
   return html`<p class="notice orange" id="emp-pending" role="status">
-    ${waiting} update${waiting === 1 ? '' : 's'} waiting for signal — they'll send themselves
+    ${
+      empMe().cutOff
+        ? `${updates} that your boss didn't get`
+        : `${updates} waiting for signal — they'll send themselves`
+    }
   </p>`;
 }
 

@@ -30,6 +30,9 @@ const texts = new Map<string, string>();
  */
 const unsettled = new Map<string, Write>();
 
+/** The texts of the device while the demo works on its own. */
+let setAside: Map<string, string> | null = null;
+
 let database: IDBDatabase | null = null;
 let takenOver = false;
 let sendWaits = false;
@@ -140,11 +143,27 @@ export function readText(key: string): string | null {
 /** `whenFull` runs when this very write can't be stored; without it that passes in silence. */
 export function writeText(key: string, text: string, whenFull?: () => void): void {
   texts.set(key, text);
-  write({ key, value: text, whenFull });
+  if (!setAside) write({ key, value: text, whenFull });
 }
 
 export function removeKey(key: string): void {
-  if (texts.delete(key)) write({ key, value: null });
+  if (texts.delete(key) && !setAside) write({ key, value: null });
+}
+
+/**
+ * Sets the device's texts aside until `bringTextsBack`: nothing of a business or a person can be read
+ * meanwhile, and what is written is only in memory.
+ */
+export function setTextsAside(): void {
+  setAside ??= new Map(texts);
+  texts.clear();
+}
+
+export function bringTextsBack(): void {
+  if (!setAside) return;
+  texts.clear();
+  for (const [key, text] of setAside) texts.set(key, text);
+  setAside = null;
 }
 
 /** The keys of the texts. */

@@ -1,6 +1,12 @@
 import { plugin } from './browser-adapter';
 import { IS_DESKTOP_APP } from './desktop-adapter';
 
+/** Calls that go up: filled in src/app. */
+export const outsideHooks = {
+  /** True while the page may open nothing outside itself; the hook says why. */
+  closed: (): boolean => false,
+};
+
 /** Ends the wait for the return from the last visit. */
 let visit: AbortController | undefined;
 
@@ -10,16 +16,22 @@ let visit: AbortController | undefined;
  */
 export function _openExternal(address: string): boolean {
   if (!address) return false;
+  if (outsideHooks.closed()) return true;
   const opened = window.open(address, '_blank');
   if (opened) opened.opener = null;
   else if (!IS_DESKTOP_APP) location.assign(address);
   return true;
 }
 
+/** Hands a text over to the phone's messaging app, where the person sends it. */
+export function openTextMessage(address: string): void {
+  if (!outsideHooks.closed()) location.assign(address);
+}
+
 /** Opens a page outside the app: on phones in a tab of its own over the app. */
 export function openExternalUrl(address: string): void {
   const tab = plugin('Browser');
-  if (!tab) _openExternal(address);
+  if (!tab || outsideHooks.closed()) _openExternal(address);
   else tab.open({ url: address }).catch(() => _openExternal(address));
 }
 

@@ -13,6 +13,7 @@ export interface PhonePlugins {
   /** Tap to Pay. */
   CardReader: CardReader;
   Contacts: ContactBook;
+  Device: PhoneDevice;
   FileViewer: FileViewer;
   Filesystem: FileStore;
   LocalNotifications: LocalNotifications;
@@ -66,6 +67,11 @@ export interface PhoneContact {
   phones?: readonly string[];
   emails?: readonly string[];
   addresses?: readonly { street?: string; city?: string; region?: string; postcode?: string }[];
+}
+
+export interface PhoneDevice {
+  /** Stays the same when the app is installed again. */
+  getId(): Promise<{ identifier?: string }>;
 }
 
 export interface FileStore {

@@ -11,14 +11,14 @@ export interface ScriptedRecogniser extends SpeechRecogniser {
   readonly isRecording: boolean;
 }
 
-const COMES_UP_MS = 300;
-
 type Handlers = {
   partialResults: Set<(event: { matches: readonly string[] }) => void>;
   listeningState: Set<(event: { status: 'started' | 'stopped' }) => void>;
 };
 
+/** It stands on its own: journeys hand its text to the page. */
 export function scriptedRecogniser(): ScriptedRecogniser {
+  const comesUpMs = 300;
   const handlers: Handlers = { partialResults: new Set(), listeningState: new Set() };
   let recording = false;
   let starting: ReturnType<typeof setTimeout> | undefined;
@@ -33,7 +33,7 @@ export function scriptedRecogniser(): ScriptedRecogniser {
     requestPermissions: async () => ({ speechRecognition: 'granted' }),
     async start() {
       clearTimeout(starting);
-      starting = setTimeout(turn, COMES_UP_MS, true);
+      starting = setTimeout(turn, comesUpMs, true);
     },
     stop: async () => turn(false),
     isListening: async () => ({ listening: recording }),

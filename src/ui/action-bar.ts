@@ -35,7 +35,7 @@ export function actionBar<T>(
           type="button"
           class="btn ${typeof look === 'function' ? look(record) : look}"
           id=${ifDefined(id)}
-          @click=${(event: Event) => press(event.currentTarget as HTMLElement, () => run(record))}
+          @click=${(event: MouseEvent) => press(event, () => run(record))}
         >
           ${icon ? ICO[typeof icon === 'string' ? icon : icon(record)] : nothing}
           ${typeof label === 'string' ? label : label(record)}
@@ -44,7 +44,10 @@ export function actionBar<T>(
   </div>`;
 }
 
-async function press(button: HTMLElement, run: () => unknown): Promise<void> {
+async function press(event: MouseEvent, run: () => unknown): Promise<void> {
+  // A double click is one press: the second half would send or charge once more.
+  if (event.detail > 1) return;
+  const button = event.currentTarget as HTMLElement;
   button.classList.add('busy');
   try {
     await run();

@@ -32,6 +32,17 @@ export function guardDoubleClicks(): void {
     },
     { capture: true },
   );
+  // A key that is held would press on, too, and the focus moves along with what opens.
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      const target = event.target as Element;
+      if (event.repeat && event.key === 'Enter' && target.closest('button, a')) {
+        event.preventDefault();
+      }
+    },
+    { capture: true },
+  );
 }
 
 /** A press on a label presses its control, too. */

@@ -24,6 +24,7 @@ export type ScreenId =
   | 'm-empsetup'
   | 'm-emptrip'
   | 'm-exp'
+  | 'm-help'
   | 'm-import'
   | 'm-job'
   | 'm-jobd'

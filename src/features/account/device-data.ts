@@ -4,9 +4,9 @@ import { forgetLists } from '#data/held-lists';
 import { readLists } from '#data/lists';
 import { setDemoMode, setSyncEnabled } from '#data/mode';
 import { readOutbox } from '#data/outbox';
-import { ownerTag } from '#data/session';
+import { ownerTag, setSession } from '#data/session';
 import { loadSettings } from '#data/settings-store';
-import { openStorage, removeKey } from '#data/storage';
+import { bringTextsBack, openStorage, removeKey, setTextsAside } from '#data/storage';
 import { K, wipeNonKAccountKeys } from '#data/store';
 import { forgetProgress, forgetSyncState } from '#data/sync';
 import { loadRecurStop } from '#features/expenses/recurring-expenses';
@@ -63,19 +63,31 @@ export function wipeBusiness(owners: readonly (string | null)[]): void {
 }
 
 /**
- * Ends the demo. A business may lie on the device beneath it, with changes that still have to go
- * up, so only the demo's own keys go.
+ * Begins the demo, with nobody signed in and an empty device. A business may lie beneath it whose
+ * session has ended, with changes that still have to go up.
  */
+export function startDemo(): void {
+  closeSurfaces();
+  setSession(null);
+  setSyncEnabled(false);
+  removeDemoKeys();
+  setTextsAside();
+  setDemoMode(true);
+  takeSettings();
+}
+
+/** Ends the demo: only its own keys go, and the device is as it was before. */
 export function endDemo(): void {
   closeSurfaces();
   setDemoMode(false);
-  setSyncEnabled(true);
+  bringTextsBack();
   removeDemoKeys();
+  setSyncEnabled(true);
   takeSettings();
 }
 
 /** A form left open would save its record into the next business. */
-function closeSurfaces(): void {
+export function closeSurfaces(): void {
   for (const id of new Set(_screenStack)) closeScreen(id);
   for (let modal = getTopModal(); modal; modal = getTopModal()) closeSurface(modal);
 }

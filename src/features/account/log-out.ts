@@ -11,11 +11,12 @@ import {
 } from '#data/session';
 import { removeKey } from '#data/storage';
 import { drainOutbox } from '#data/uploads';
+import { leaveDemo } from '#features/demo/demo-mode';
 import { desktopNotifyReset } from '#services/notifications';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { endServerSession } from './auth-service';
-import { endDemo, wipeBusiness } from './device-data';
+import { wipeBusiness } from './device-data';
 import { showLogin } from './sign-in-screen';
 
 const SEND_LIMIT_MS = 4000;
@@ -27,7 +28,7 @@ export interface LogOutOptions {
 
 /** Ends the session and takes the business's data off the device. */
 export async function authLogout({ unasked = false }: LogOutOptions = {}): Promise<void> {
-  if (_isDemoMode) endDemo();
+  if (_isDemoMode) leaveDemo();
   else if (unasked || (await mayLogOut())) clearDevice();
   else return;
   showLogin();

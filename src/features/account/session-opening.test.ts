@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { storeSession } from '#data/backend-client';
-import { BIZ } from '#data/business';
+import { BIZ, HOME_ADDR } from '#data/business';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import { setDemoMode } from '#data/mode';
@@ -13,15 +13,18 @@ import {
   type Session,
   setSession,
 } from '#data/session';
+import { setSetting } from '#data/settings-store';
 import { readText, removeKey, storedKeys, writeText } from '#data/storage';
 import { ask, tell } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { show } from '#ui/tabs';
+import { endDemo, startDemo } from './device-data';
 import { authLogout } from './log-out';
 import { initAuth, showApp } from './session-opening';
 import { hideLogin, showLogin } from './sign-in-screen';
 
 vi.mock('./sign-in-screen', () => ({ showLogin: vi.fn(), hideLogin: vi.fn() }));
+vi.mock('#features/coach/coach-progress');
 vi.mock('#ui/tabs', () => ({ show: vi.fn(), tabHooks: {} }));
 
 const MINE = '11111111-1111-4111-8111-111111111111';
@@ -166,14 +169,20 @@ test('logging out asks again when changes cannot be sent', async () => {
   expect(readText(OWNER_TAG_KEY)).toBeNull();
 });
 
-test('leaving the demo touches nothing of the business beneath it', async () => {
+test('the demo neither sees nor touches the business beneath it', () => {
   deviceOf(MINE, 2);
+  setSetting({ name: 'Smith Plumbing', homeAddr: '1 High St' });
   const before = storedKeys().map((key) => [key, readText(key)]);
-  setDemoMode(true);
+  startDemo();
+  expect([storedKeys(), lists.jobs, BIZ.name, HOME_ADDR]).toEqual([[], [], '', '']);
   hold('jobs', [{ id: 'dj1' }]);
-  await authLogout();
-  expect(ask).not.toHaveBeenCalled();
+  setSetting({ name: 'Demo', homeAddr: 'Nowhere' });
+  writeText('vlm_device_preference', 'demo');
+  endDemo();
   expect(storedKeys().map((key) => [key, readText(key)])).toEqual(before);
-  expect(lists.jobs).toEqual([{ id: 'j1' }]);
-  expect(showLogin).toHaveBeenCalled();
+  expect([lists.jobs, BIZ.name, HOME_ADDR]).toEqual([
+    [{ id: 'j1' }],
+    'Smith Plumbing',
+    '1 High St',
+  ]);
 });

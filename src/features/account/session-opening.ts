@@ -17,7 +17,7 @@ import {
 } from '#data/session';
 import { readText, removeKey, writeText } from '#data/storage';
 import { pullOnce, sbPullAll } from '#data/sync';
-import { coachProgressInit } from '#features/coach/coach-marks';
+import { coachProgressInit } from '#features/coach/coach-progress';
 import { empEnter } from '#crew-phone/phone-shell';
 import { updateNotif } from '#features/notices/bell';
 import { geoBackfill } from '#features/places/geocoding';

@@ -16,7 +16,7 @@ import {
   reportNew,
   textOf,
 } from './crew-report';
-import { crewById } from './crew-roster';
+import { crewById, currentSlot } from './crew-roster';
 
 /** What crew members report of money and driving. Ids follow from the event's time. */
 
@@ -61,7 +61,7 @@ export function addReceipt(event: CrewReport): boolean {
   const at = numberOf(payload.at);
   const receiptUrl = imageOf(payload.url);
   const expense = at !== null && find('exps', `e_crew_${at}`);
-  if (!expense || !receiptUrl || expense._crewBy !== crewId) return false;
+  if (!expense || !receiptUrl || currentSlot(expense._crewBy ?? '') !== crewId) return false;
   // Without one it may have been taken off again.
   if (expense.receiptUrl || expense._when?.receiptUrl) return false;
   return report(event, 'exps', expense.id, { receiptUrl });

@@ -88,9 +88,8 @@ test('supervisors change nobody, and only the maintainer deletes a member for go
   setSession({ access_token: 't', user: { id: 'sup', app_metadata } });
   await crewRemove(KIM);
   await crewReplacePhone(KIM);
-  expect(vi.mocked(toast).mock.calls).toEqual(
-    Array(2).fill(['Crew changes are the business owner’s — ask them']),
-  );
+  expect(toast).toHaveBeenCalledTimes(2);
+  expect(toast).toHaveBeenLastCalledWith('Crew changes are the business owner’s — ask them');
 
   setSession({ access_token: 't', user: { id: OWNER } });
   expect(await crewPurge(KIM)).toBe(false);

@@ -2,12 +2,12 @@
 import { guarded } from '#core/guard';
 import type { CrewMember, CrewMessage } from '#core/types';
 import { change } from '#data/records';
-import { coachTeamMessages } from '#features/coach/coach-marks';
+import { coachTeamMessages } from '#features/coach/coach-triggers';
 import { control, element, html, paint, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
 import { openScreen } from '#ui/screens';
 import { crewSendJob } from './crew-dispatch';
-import { _crewHhmm, crewById, crewLabel } from './crew-roster';
+import { _crewHhmm, crewById, crewLabel, currentSlot } from './crew-roster';
 
 /** The member whose thread is open. */
 let _crewMsgId = '';
@@ -40,12 +40,7 @@ export function crewMessageScreen(): TemplateResult {
     titleId: 'crew-msg-title',
     body: html`<div class="bubbles" id="crew-msgs"></div>`,
     footer: html`<form class="bubble-form" @submit=${onSubmit}>
-      <input
-        id="crew-msg-text"
-        aria-label="Message"
-        autocomplete="off"
-        placeholder="Message them"
-      />
+      <input id="crewmsg-in" aria-label="Message" autocomplete="off" placeholder="Message them" />
       <button type="submit" class="btn gold">Send</button>
     </form>`,
   });
@@ -53,7 +48,7 @@ export function crewMessageScreen(): TemplateResult {
 
 export function openCrewMsg(id: string): void {
   if (!crewById(id)) return;
-  if (id !== _crewMsgId) control('crew-msg-text').value = '';
+  if (id !== _crewMsgId) control('crewmsg-in').value = '';
   _crewMsgId = id;
   openScreen('m-crewmsg');
   renderCrewMsg();
@@ -62,6 +57,7 @@ export function openCrewMsg(id: string): void {
 
 /** Paints the open thread. What is on show has been read. */
 export function renderCrewMsg(): void {
+  _crewMsgId = currentSlot(_crewMsgId);
   const member = crewById(_crewMsgId);
   const messages = (member?.msgs ?? []).toSorted((one, other) => (one.at ?? 0) - (other.at ?? 0));
   paint('crew-msg-title', crewLabel(_crewMsgId));
@@ -92,11 +88,11 @@ function keepThread(messages: readonly CrewMessage[]): void {
 
 export function crewSendMsg(): void {
   const member = crewById(_crewMsgId);
-  const text = control('crew-msg-text').value.trim();
+  const text = control('crewmsg-in').value.trim();
   if (!member || !text) return;
   const at = Date.now();
   const message = { id: `m_${at}_${Math.floor(Math.random() * 1_000_000)}`, text, at };
   keepThread([...(member.msgs ?? []), { ...message, mine: true }]);
-  control('crew-msg-text').value = '';
+  control('crewmsg-in').value = '';
   guarded('message to the crew', () => crewSendJob(member.id, 'message.sent', message, message.id));
 }

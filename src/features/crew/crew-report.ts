@@ -5,7 +5,7 @@ import { amend, find, type ListName, type RecordOf, seed } from '#data/records';
 import { supRestricted } from '#data/session';
 import { isOpenable } from '#features/expenses/receipt-viewing';
 import type { RailLink } from '#features/rail/rail-connections';
-import { crewById, crewLabel } from './crew-roster';
+import { crewById, crewLabel, currentSlot } from './crew-roster';
 
 /**
  * What a crew member's phone reported. Every device of the business takes in every event by itself, and
@@ -24,12 +24,14 @@ export interface CrewReport {
   readonly arrived: number;
 }
 
-export function reportOf(event: RailEvent, { employeeId }: RailLink): CrewReport {
+export function reportOf(event: RailEvent, link: RailLink): CrewReport {
+  // The last news of a former phone may come after the new one has joined.
+  const crewId = currentSlot(link.employeeId);
   return {
     type: event.type,
     payload: event.payload ?? {},
-    crewId: employeeId,
-    name: crewLabel(employeeId),
+    crewId,
+    name: crewLabel(crewId),
     at: eventTime(event),
     arrived: arrivedAt(event),
   };

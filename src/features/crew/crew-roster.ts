@@ -35,9 +35,17 @@ export function hasPhone({ connectionId }: CrewMember): boolean {
   return railConnById(connectionId) !== null;
 }
 
+/** The slot that a member has by now: a new phone gives them another one. */
+export function currentSlot(id: string): string {
+  const member = lists.crew.find((one) => one.id === id || one.formerIds?.includes(id));
+  return member?.id ?? id;
+}
+
 /** The member's name; without one the number of their slot. Never empty. */
 export function crewLabel(id: string | null | undefined): string {
-  return crewById(id)?.name || (id ? `Crew ${slotNumber(id)}` : 'Crew');
+  if (!id) return 'Crew';
+  const slot = currentSlot(id);
+  return crewById(slot)?.name || `Crew ${slotNumber(slot)}`;
 }
 
 /** 'owner/3' has slot 3. */

@@ -1,5 +1,6 @@
 /** The form in which the business names a crew member and says what they drive. */
 import { isClosed } from '#core/job-statuses';
+import { editedRecord } from '#core/records';
 import type { CrewMember } from '#core/types';
 import { lists } from '#data/lists';
 import { change, put } from '#data/records';
@@ -9,17 +10,30 @@ import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { detailRow } from '#ui/details';
+import { readTexts } from '#ui/form-texts';
 import { pickField, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { crewAssign } from './crew-dispatch';
 import { retire } from './crew-leaving';
 import { crewPushProfile } from './crew-profile';
-import { _crewAgo, _crewJoined, crewById, crewCanAdd, crewList, slotNumber } from './crew-roster';
+import {
+  _crewAgo,
+  _crewJoined,
+  crewById,
+  crewCanAdd,
+  crewList,
+  currentSlot,
+  slotNumber,
+} from './crew-roster';
 
 const FOCUS_DELAY_MS = 260;
 
-/** The member that the form is open on. */
+/** The fields of a member and the controls that hold them. */
+const FIELDS = { name: 'crew-name', phone: 'crew-phone', vehicleId: 'crew-veh' } as const;
+
+/** The member that the form is open on, and what its controls held then. */
 let _crewEditId = '';
+let openedWith: Partial<Record<keyof typeof FIELDS, string>> = {};
 
 export function crewSetupScreen(): TemplateResult {
   return screen({
@@ -71,6 +85,7 @@ export function openCrewSetup(id: string, justJoined = false): void {
   const vehicles = lists.vehicles.map((vehicle) => new Option(vehLabel(vehicle), vehicle.id));
   element('crew-veh').replaceChildren(new Option('', ''), ...vehicles);
   _rpSetSelect('crew-veh', vehicleId);
+  openedWith = readTexts(FIELDS);
   paint(
     'crew-setup-details',
     html`${homeAddr ? detailRow('Starts from', homeAddr) : nothing}
@@ -102,21 +117,17 @@ export function openCrewVehiclePicker(): void {
 }
 
 export async function saveCrewSetup(): Promise<void> {
-  const id = _crewEditId;
-  const name = control('crew-name').value.trim();
-  const form = {
-    name,
-    phone: control('crew-phone').value.trim(),
-    vehicleId: control('crew-veh').value,
-  };
+  const id = currentSlot(_crewEditId);
+  const form = readTexts(FIELDS);
+  const { name } = form;
   closeScreen('m-crewsetup');
   if (!id) return;
-  const before = crewById(id);
-  if (before) change('crew', id, form);
-  else put('crew', { id, joinedAt: Date.now(), ...form });
-  if (name !== (before?.name ?? '') || form.vehicleId !== (before?.vehicleId ?? '')) {
-    crewPushProfile(id);
-  }
+  const before: CrewMember = crewById(id) ?? { id, joinedAt: Date.now() };
+  // Their phone may have told meanwhile what they drive.
+  const member = editedRecord(lists.crew, before, openedWith, form);
+  put('crew', member);
+  const isNews = (field: 'name' | 'vehicleId') => (member[field] ?? '') !== (before[field] ?? '');
+  if (isNews('name') || isNews('vehicleId')) crewPushProfile(id);
   toast(`${name || 'Your crew member'} is set up`);
   if (crewCanAdd()) await settleTwin(id, name);
 }

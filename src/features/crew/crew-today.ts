@@ -5,7 +5,7 @@ import { streetOf } from '#core/text';
 import type { CrewMember, Job, TimeEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { coachTeamStatus } from '#features/coach/coach-marks';
+import { coachTeamStatus } from '#features/coach/coach-triggers';
 import { viewJob } from '#features/jobs/job-detail';
 import { railPull } from '#features/rail/rail-pull';
 import { timerSessionMs } from '#features/timer/job-timer';
@@ -78,7 +78,7 @@ export function crewTodayScreen(): TemplateResult {
     id: 'm-crewtoday',
     title: 'Crew',
     actions: html`<button type="button" class="btn small" @click=${checkNow}>Check now</button>`,
-    body: html`<div id="crew-today"></div>`,
+    body: html`<div id="crewtoday-body"></div>`,
   });
 }
 
@@ -96,7 +96,7 @@ export function openCrewToday(): void {
 export function renderCrewToday(): void {
   const members = crewList();
   paint(
-    'crew-today',
+    'crewtoday-body',
     members.length
       ? html`<p class="soft crew-intro">
             What your crew have told you, on the 30-second refresh.

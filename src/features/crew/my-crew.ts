@@ -1,7 +1,7 @@
 /** The crew as the business keeps it: in short in the settings, and whole on a screen of its own. */
 import { streetOf } from '#core/text';
 import type { CrewMember } from '#core/types';
-import { coachTeamRoster } from '#features/coach/coach-marks';
+import { coachTeamRoster } from '#features/coach/coach-triggers';
 import { vehById, vehLabel } from '#features/travel/vehicles';
 import { guarded } from '#core/guard';
 import { ICO } from '#ui/icons';

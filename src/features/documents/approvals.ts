@@ -98,6 +98,8 @@ interface Link {
 }
 
 async function register(docId: string, link: Link): Promise<Registered> {
+  // Links of the demo lead nowhere.
+  if (_isDemoMode) return true;
   const owner = dataOwner();
   const row = { id: `${owner}_${docId}`, quote_id: docId, user_id: owner, ...link };
   const response =
@@ -109,8 +111,7 @@ async function register(docId: string, link: Link): Promise<Registered> {
       signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
     }).catch(() => null));
   if (!response) {
-    // Links of the demo lead nowhere, then and later.
-    if (!_isDemoMode) _apqAdd(docId);
+    _apqAdd(docId);
     return 'queued';
   }
   if (response.ok) {

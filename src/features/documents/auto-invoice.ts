@@ -12,6 +12,7 @@ import { railJobForDoc } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
+import { leadOn } from '#ui/next-screen';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
@@ -44,7 +45,8 @@ const NEXT_STEP_DELAY_MS = 300;
 export function checkAutoInvoice(job: Job): void {
   const suppressed = autoInvoice._suppressAutoInvOnce;
   autoInvoice._suppressAutoInvOnce = false;
-  if (!suppressed) offerInvoice(job);
+  // The demo may have ended meanwhile, and its jobs with it.
+  if (!suppressed && find('jobs', job.id)) offerInvoice(job);
 }
 
 /** False when the job has no invoice to offer: it has one, goes on, or nobody or nothing to bill. */
@@ -141,12 +143,12 @@ export function autoInvSend(): void {
 function autoInvEdit(): void {
   const invoice = _autoInvDoc;
   if (!invoice || !takeOffer(invoice)) return;
-  setTimeout(() => {
+  leadOn(NEXT_STEP_DELAY_MS, () => {
     editDoc(invoice.id);
     // The editor itself points at a line without a price, which comes first.
     const isPriced = unpricedCrewLineIdx(invoice.items ?? []) < 0;
     if (!_autoInvHasEmail && isPriced) flashField('d-cemail');
-  }, NEXT_STEP_DELAY_MS);
+  });
 }
 
 /** Stores the invoice of the offer; false when the offer has lapsed. */

@@ -1,7 +1,7 @@
 import { addDays, todayStr } from '#core/days';
 import { docTotal, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
-import type { Doc, LineItem } from '#core/types';
+import type { Doc, LineItem, Payment } from '#core/types';
 
 /** What the customer's copies of a document say of it: its days and what is still owing. */
 
@@ -39,6 +39,23 @@ export function isPaidInvoice(doc: Doc, total: number): boolean {
 export function balanceDue(doc: Doc, total: number): number {
   const balance = toCents(total - toNumber(doc.amountPaid));
   return isPaidInvoice(doc, total) ? Math.min(balance, 0) : balance;
+}
+
+/** What is left of each payment after its corrections. */
+export function standingPayments(payments: readonly Payment[] = []): Payment[] {
+  const standing = new Map<string, Payment>();
+  for (const { date, method, amount } of payments) {
+    const key = `${date} ${method}`;
+    const sum = toCents(toNumber(standing.get(key)?.amount) + toNumber(amount));
+    standing.set(key, { date, method, amount: sum });
+  }
+  return [...standing.values()].filter(({ amount }) => toNumber(amount) > 0);
+}
+
+/** The payments as the customer knows them: a mistake and what took it back are no payments. */
+export function paymentsMade({ payments = [] }: Doc): readonly Payment[] {
+  const isCorrected = payments.some(({ amount }) => toNumber(amount) < 0);
+  return isCorrected ? standingPayments(payments) : payments;
 }
 
 /** '$1234.50' or, for a credit, '-$1234.50'. */

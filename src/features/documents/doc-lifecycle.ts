@@ -6,6 +6,7 @@ import { logEvent } from '#data/events';
 import { find, put } from '#data/records';
 import { unfinished } from '#features/jobs/unfinished-jobs';
 import { toast } from '#ui/message-bar';
+import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { generateApprovalToken } from './approvals';
@@ -124,7 +125,7 @@ export function markApproved(docId: string): void {
     return;
   }
   toast('Quote approved — pick a slot when ready');
-  setTimeout(() => (job ? scheduleLinkedJob : scheduleFromQuote)(docId), SCHEDULE_DELAY_MS);
+  leadOn(SCHEDULE_DELAY_MS, () => (job ? scheduleLinkedJob : scheduleFromQuote)(docId));
 }
 
 function setStatus(quote: Doc, status: DocStatus, stamps: Partial<Doc>, who?: string): void {
@@ -146,10 +147,10 @@ export function invoiceFromJob(jobId: string): void {
     viewDoc(invoice.id);
     return;
   }
-  setTimeout(() => {
+  leadOn(INVOICE_DELAY_MS, () => {
     const current = find('jobs', jobId) ?? job;
     if (!offerInvoice(current)) writeInvoice(current);
-  }, INVOICE_DELAY_MS);
+  });
 }
 
 /**

@@ -2,6 +2,7 @@
 import { docTotal, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc, Draft, Payment } from '#core/types';
+import { standingPayments } from './doc-figures';
 import { _who } from './doc-record';
 
 /**
@@ -15,7 +16,7 @@ export function matchMoney(doc: Draft<Doc>, before: Doc | null): number {
   } else {
     if (before?.status === 'paid' && doc.status !== 'paid' && isCovered(doc)) {
       // Turned back, it was paid by mistake: what settled it hasn't come in.
-      const [last] = standingPayments(doc.payments);
+      const last = standingPayments(doc.payments).at(-1);
       doc.amountPaid = last ? toCents(toNumber(doc.amountPaid) - toNumber(last.amount)) : 0;
     }
     matchStatus(doc, before);
@@ -55,7 +56,8 @@ function correctPayments(doc: Draft<Doc>, before: Doc | null): void {
   const more = toCents(paid - toNumber(before?.amountPaid));
   const { payments = [] } = doc;
   if (more === 0 || !payments.length) return;
-  const standing = standingPayments(payments);
+  // The latest first.
+  const standing = standingPayments(payments).toReversed();
   const listed = standing.reduce((sum, { amount }) => sum + toNumber(amount), 0);
   const corrections: Payment[] = [];
   if (more > 0) {
@@ -70,17 +72,6 @@ function correctPayments(doc: Draft<Doc>, before: Doc | null): void {
     }
   }
   doc.payments = [...payments, ...corrections];
-}
-
-/** What is left of each payment after its corrections, the latest first. */
-function standingPayments(payments: readonly Payment[] = []): Payment[] {
-  const standing = new Map<string, Payment>();
-  for (const { date, method, amount } of payments) {
-    const key = `${date} ${method}`;
-    const sum = toCents(toNumber(standing.get(key)?.amount) + toNumber(amount));
-    standing.set(key, { date, method, amount: sum });
-  }
-  return [...standing.values()].filter(({ amount }) => toNumber(amount) > 0).toReversed();
 }
 
 /**

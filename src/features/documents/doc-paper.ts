@@ -16,6 +16,7 @@ import {
   dueDay,
   issueDay,
   kindOf,
+  paymentsMade,
   scopeOf,
   unitPrice,
 } from './doc-figures';
@@ -152,8 +153,8 @@ function totals(doc: Doc, isInvoice: boolean): TemplateResult {
   </dl>`;
 }
 
-function paymentRows({ payments = [] }: Doc): Paintable {
-  return payments.map(
+function paymentRows(doc: Doc): Paintable {
+  return paymentsMade(doc).map(
     ({ method, date, amount }) =>
       html`<div class="payment">
         <dt>${paymentLabel(method)}${date && ` · ${fmtShort(date)}`}</dt>

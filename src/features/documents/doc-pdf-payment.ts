@@ -16,14 +16,14 @@ import {
   type Sheet,
 } from '#services/pdf-page';
 import { type Colour, type Look, write } from '#services/pdf-text';
-import { balanceDue, depositOf, dollars, dueDay } from './doc-figures';
+import { balanceDue, depositOf, dollars, dueDay, paymentsMade } from './doc-figures';
 
 const BANK_COLUMN = 19;
 const PAYID_COLUMN = 95;
 const DEPOSIT_DARK: Colour = [42, 34, 16];
 
 export function paymentsReceived(sheet: Sheet, doc: Doc): void {
-  const payments = doc.payments ?? [];
+  const payments = paymentsMade(doc);
   if (!payments.length) return;
   askFor(sheet, 10 + 5 * payments.length);
   const heading: Look = { size: 8.5, style: 'bold', colour: INK };

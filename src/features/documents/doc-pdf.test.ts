@@ -74,6 +74,20 @@ test('fractions of a cent leave prices that multiply up and totals that add up',
   expect([subtotal, tax, total]).toEqual(['$296.18', '$29.61', '$325.79']);
 });
 
+test('a payment that was recorded by mistake is none for the customer', async () => {
+  const date = '2026-07-01T02:00:00Z';
+  const payments = [60, -60, 25].map((amount) => ({
+    amount,
+    date,
+    method: amount === 25 ? 'cash' : 'transfer',
+  }));
+  const [page] = pagesOf(await buildPDF({ ...invoice, payments, amountPaid: 25 }));
+  const texts = page.map(({ text }) => text);
+  expect(texts.filter((text) => text.endsWith('/2026') && text.includes('  '))).toEqual([
+    'Cash  01/07/2026',
+  ]);
+});
+
 test('over several pages no line is lost, torn from its figures or drawn into the footer', async () => {
   const items = Array.from({ length: 60 }, (_, place) => ({
     ...line,

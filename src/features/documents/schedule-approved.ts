@@ -5,6 +5,7 @@ import { change, find } from '#data/records';
 import { editJob, openJobForm, unlockAllSteps } from '#features/jobs/job-form';
 import { autoOpenJobSlotPicker } from '#features/jobs/job-when';
 import { toast } from '#ui/message-bar';
+import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { findDoc, invoiceOfQuote } from './doc-record';
@@ -73,9 +74,9 @@ export function scheduleLinkedJob(docId: string): void {
   if (!job) return;
   closeScreen('m-docd');
   toast('Pick a slot for this work');
-  setTimeout(() => {
+  leadOn(VIEWER_CLOSED_MS, () => {
     editJob(job.id);
     control('j-status').value = 'confirmed';
     autoOpenJobSlotPicker();
-  }, VIEWER_CLOSED_MS);
+  });
 }

@@ -3,7 +3,7 @@ import type { Expense } from '#core/types';
 import { _isDemoMode } from '#data/mode';
 import { supervisorFeatureDenied } from '#data/roles';
 import { _pqPut } from '#features/photos/photo-database';
-import { _pqFlushOne, _pqUpload } from '#features/photos/photo-queue';
+import { _pqFlushOne } from '#features/photos/photo-queue';
 import { _aiProxy } from '#services/ai';
 import { dataAddress } from '#services/data-address';
 import { _downscaleImage, imageType } from '#services/downscale-image';
@@ -110,6 +110,7 @@ function preview({ type, data, name }: NonNullable<typeof picked>): TemplateResu
 
 function say(text: string): void {
   paint('scan-result', html`<p class="notice red">${text}</p>`);
+  element('scan-result').scrollIntoView({ block: 'nearest' });
 }
 
 export async function scanPhoto(): Promise<void> {
@@ -179,9 +180,8 @@ async function attachReceipt({ data, type }: ReceiptFile): Promise<void> {
   expenseDraft._pendingReceiptId = id;
   _setReceiptBadge();
   if (_isDemoMode) {
-    // The demo keeps nothing on the device.
-    const { secure_url: url } = await _pqUpload(dataUrl, FOLDER).catch(() => ({ secure_url: '' }));
-    receiptLanded(id, url ?? '');
+    // Receipts of the demo stay in the page.
+    receiptLanded(id, dataUrl);
     return;
   }
   const item = { id, dataUrl, mime, createdAt, folder: FOLDER, attempts: 0 };

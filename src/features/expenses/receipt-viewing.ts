@@ -9,7 +9,10 @@ import { toast } from '#ui/message-bar';
 
 export function openReceipt(expenseId: string): void {
   const expense = find('exps', expenseId);
-  if (expense?.receiptUrl) openUploaded(expense.receiptUrl);
+  // The demo has nowhere to upload receipts to.
+  if (expense?.receiptUrl?.startsWith('data:image/')) {
+    viewPhoto(expenseId, { src: expense.receiptUrl });
+  } else if (expense?.receiptUrl) openUploaded(expense.receiptUrl);
   else if (expense?.receiptPending) void _viewLocalReceipt(expense.receiptPending);
 }
 

@@ -1,7 +1,9 @@
 /** The notes of the open job, written where they stand. */
+import { guarded } from '#core/guard';
 import type { Job } from '#core/types';
 import { logChanges } from '#data/change-log';
 import { put } from '#data/records';
+import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { noteRow, openNoteField } from '#ui/details';
 import { toast } from '#ui/message-bar';
 import { control, type TemplateResult } from '#ui/paint';
@@ -38,7 +40,10 @@ function saveInlineNote(jobId: string): void {
   if (!job || jobNote.writing === null) return;
   const notes = control(FIELD).value.trim();
   // Left as they were, they must not undo what another device has written meanwhile.
-  if (notes !== jobNote.writing) put('jobs', logChanges(job, { ...job, notes }, ['notes']));
+  if (notes !== jobNote.writing) {
+    put('jobs', logChanges(job, { ...job, notes }, ['notes']));
+    guarded('job to its crew member', () => crewSyncJobById(jobId));
+  }
   jobNote.writing = null;
   refreshJob();
   toast('Note saved');

@@ -58,7 +58,10 @@ export function renderJobs(): void {
   const jobs = lists.jobs.filter(isListed).sort(latestFirst);
   const quotes = quotesByJob();
   if (jobs.length) paintCards('jobs-list', jobs, (job) => jobCard(job, quotes));
-  else paint('jobs-list', emptyList('wrench', 'No jobs yet'));
+  else {
+    const hint = lists.jobs.length ? 'Nothing matches this filter.' : 'Book your first: tap + New.';
+    paint('jobs-list', emptyList('wrench', 'No jobs yet', hint));
+  }
 }
 
 function filterRow(filters: (typeof FILTERS)[number]): TemplateResult {

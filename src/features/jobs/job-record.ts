@@ -72,7 +72,7 @@ export function editedJob(fields: JobFields): Job {
 }
 
 /** Work over several days keeps its length when its first day moves. */
-function movedRange({ date }: Job, before: Job | null): Partial<Job> {
+export function movedRange({ date }: Job, before: Job | null): Partial<Job> {
   if (!date || !before?.date || !before.dateTo) return {};
   return { dateTo: addDays(date, Math.max(0, daysBetween(before.date, before.dateTo))) };
 }

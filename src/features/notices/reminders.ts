@@ -116,8 +116,9 @@ function overdueInvoices(): Reminder[] {
   });
 }
 
+/** Those that somebody still has to answer or pay: an invoiced quote is settled. */
 function sentDocs(type: Doc['type']): Doc[] {
-  return lists.docs.filter((doc) => doc.type === type && doc.status === 'sent');
+  return lists.docs.filter((doc) => doc.type === type && doc.status === 'sent' && !doc.invoicedId);
 }
 
 function todos(): Reminder[] {

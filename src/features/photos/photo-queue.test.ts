@@ -164,12 +164,7 @@ test('a photo waits for its own business, and for that business to be on the dev
   setSession(null);
 });
 
-test.each([
-  ['Before photo uploaded ✓', () => answers(UPLOADED), 1],
-  ['Upload failed: Invalid image file', () => answers(REFUSED), 0],
-  ['Upload failed — check connection', silent, 0],
-])('the demo keeps nothing on the device: "%s"', async (message, setUp, added) => {
-  setUp();
+test('photos of the demo stay in the page', async () => {
   setDemoMode(true);
   const photos: Photo[] = [];
   const input = { files: [new File([], 'bytes')] };
@@ -177,7 +172,18 @@ test.each([
     photos.push(photo),
   );
   setDemoMode(false);
-  expect(toast).toHaveBeenLastCalledWith(message);
-  expect(photos).toHaveLength(added);
+  expect(photos).toEqual([
+    { id: expect.any(String), label: 'before', url: 'data:image/jpeg;base64,bytes' },
+  ]);
+  expect(host).not.toHaveBeenCalled();
   expect(await waitingIds()).toEqual([]);
+});
+
+test('what is no photo isn’t taken for one', async () => {
+  const letter = new File([], 'letter.pdf', { type: 'application/pdf' });
+  const add = vi.fn();
+  const input = { files: [letter] } as unknown as HTMLInputElement;
+  await addPickedPhotos(input, 'before', 'job_photos', add);
+  expect(add).not.toHaveBeenCalled();
+  expect(toast).toHaveBeenLastCalledWith('letter.pdf isn’t a photo');
 });

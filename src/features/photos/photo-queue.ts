@@ -45,7 +45,11 @@ export async function addPickedPhotos(
   // The next pick empties the input while these are still being read.
   const files = [...(input.files ?? [])];
   const add = _isDemoMode ? _photoDirect : _photoQueued;
-  for (const file of files) await add(file, label, folder, addTo, employeeJobId);
+  for (const file of files) {
+    // Not every device says what a photo is. The host would refuse anything else for good.
+    if (file.type && !file.type.startsWith('image/')) toast(`${file.name} isn’t a photo`);
+    else await add(file, label, folder, addTo, employeeJobId);
+  }
 }
 
 /** Settles when the photo is on its list and on the device; the upload goes on by itself. */
@@ -82,25 +86,20 @@ export async function _photoQueued(
   void _pqFlushOne(id);
 }
 
-/** The demo's way, where nothing is kept on the device: online only. */
+/** The demo's way: the photo stays in the page and goes with it. */
 export async function _photoDirect(
   file: File,
   label: PhotoLabel,
-  folder: string,
+  _folder: string,
   addTo: AddPhoto,
 ): Promise<void> {
-  toast('Uploading photo...');
-  try {
-    const { secure_url: url, public_id: publicId, error } = await _pqUpload(file, folder);
-    if (!url) {
-      toast(`Upload failed: ${error?.message ?? 'the photo was refused'}`);
-      return;
-    }
-    addTo({ id: `p_${Date.now()}`, label, url, publicId });
-    toast(`${label[0].toUpperCase()}${label.slice(1)} photo uploaded ✓`);
-  } catch {
-    toast('Upload failed — check connection');
+  const url = await dataAddress(file).catch(() => null);
+  if (!url) {
+    toast('Could not read photo');
+    return;
   }
+  addTo({ id: `p_${Date.now()}_${Math.floor(Math.random() * 100_000)}`, label, url });
+  toast(`${label[0].toUpperCase()}${label.slice(1)} photo added ✓`);
 }
 
 function dataAddress(file: File): Promise<string> {

@@ -1,6 +1,6 @@
 /** The "+ New" menu of the top bar. */
 import { guarded } from '#core/guard';
-import { coachQuickAdd } from '#features/coach/coach-marks';
+import { coachQuickAdd } from '#features/coach/coach-triggers';
 import { newDoc, newVisitQuote } from '#features/documents/doc-editor';
 import { newJob } from '#features/jobs/job-form';
 import { openPhotoScan } from '#features/expenses/receipt-scan';
@@ -18,10 +18,10 @@ interface Entry {
 
 const ENTRIES: readonly Entry[] = [
   { id: 'qa-newjob', label: 'New Job', icon: 'job', open: () => newJob() },
-  { id: 'qa-sitevisit', label: 'Site Visit', icon: 'pin', open: newVisitQuote },
-  { id: 'qa-newtrip', label: 'New Trip', icon: 'car', open: openNewTrip },
+  { id: 'qa-sitevisit', label: 'Site Visit', icon: 'pin', open: () => newVisitQuote() },
+  { id: 'qa-newtrip', label: 'New Trip', icon: 'car', open: () => openNewTrip() },
   { id: 'qa-newquote', label: 'New Quote', icon: 'doc', open: () => newDoc('quote') },
-  { id: 'qa-scanreceipt', label: 'Scan receipt', icon: 'camera', open: openPhotoScan },
+  { id: 'qa-scanreceipt', label: 'Scan receipt', icon: 'camera', open: () => openPhotoScan() },
   { id: 'qa-newinvoice', label: 'New Invoice', icon: 'money', open: () => newDoc('invoice') },
 ];
 

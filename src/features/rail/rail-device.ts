@@ -1,3 +1,4 @@
+import type { RailEvent } from '#core/rail-events';
 import { parseObject } from '#core/text';
 import type { RailConnection } from '#core/types';
 import { seed } from '#data/records';
@@ -16,6 +17,8 @@ export interface Position {
   /** How far the other end has read, and when that was last heard, in milliseconds. */
   peerSeq?: number;
   peerSeenAt?: number;
+  /** Events that couldn't be taken in, however often they were read. Each sweep tries them again. */
+  aside?: readonly RailEvent[];
 }
 
 interface DeviceState {
@@ -38,7 +41,9 @@ export function _railV3(): DeviceState {
   if (stored?.v === 3 && stored.local) {
     return { empConns: [], ...stored } as unknown as DeviceState;
   }
-  return migrate(olderConnections(stored));
+  const older = olderConnections(stored);
+  // Screens ask, too, while the data of an account goes: asking leaves nothing on the device.
+  return older.length ? migrate(older) : { v: 3, local: {}, empConns: [] };
 }
 
 export function _railSetV3(state: DeviceState, whenFull?: () => void): void {

@@ -75,6 +75,25 @@ test('a page that fails is read again, and the others go on', async () => {
   expect(await railPull()).toBe(2);
 });
 
+test('an event that fails on and on lets the others past, and isn’t lost', async () => {
+  logs.crew = [event('line.added'), event('time.stopped')].map((one, seq) => ({ ...one, seq }));
+  let isBroken = true;
+  vi.mocked(railApplyCrewEvent).mockImplementation(({ type }) => {
+    if (isBroken && type === 'line.added') throw new Error('odd record');
+    return true;
+  });
+  for (const applied of [0, 0, 1, 0]) expect(await railPull()).toBe(applied);
+  expect(railCursorFor('crew')).toBe(2);
+  expect(toast).toHaveBeenCalledExactlyOnceWith(
+    'An update from Crew 1 couldn’t be read — ask what it was',
+  );
+
+  isBroken = false;
+  expect(await railPull()).toBe(1);
+  expect(await railPull()).toBe(0);
+  vi.mocked(railApplyCrewEvent).mockImplementation(() => true);
+});
+
 test('a new device starts where the business is, and not before it holds its records', async () => {
   logs.pm = [event('job.created', order)];
   await railPull();

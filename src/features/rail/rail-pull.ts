@@ -9,6 +9,7 @@ import { sendable } from '#data/uploads';
 import { crewSyncAddrBook } from '#features/crew/address-book';
 import { crewCatchUp } from '#features/crew/crew-catch-up';
 import { railApplyCrewEvent } from '#features/crew/crew-events';
+import { crewLabel } from '#features/crew/crew-roster';
 import { empApplyEvent } from '#crew-phone/phone-events';
 import { empFlushOutbox } from '#crew-phone/phone-outbox';
 import { empCutOff, empOnPulled } from '#crew-phone/phone-shell';
@@ -26,6 +27,7 @@ import {
   railRemoveConn,
   railSetCursorFor,
 } from './rail-connections';
+import { _railPatchLocal, positionOf } from './rail-device';
 import { railFlushOutbox } from './rail-push';
 
 /**
@@ -49,10 +51,14 @@ interface Page {
 }
 
 const PAGE_EVENTS = 100;
+/** A full storage may have room again with the next sweep; what fails on and on is the event's fault. */
+const MOST_FAILURES = 3;
 
 let _railPolling = false;
 /** The readings under way, by connection: two at once would apply the same events. */
 const reading = new Map<string, Promise<PullResult>>();
+/** How often the events have failed at which a reading broke off. */
+const failures = new Map<string, number>();
 
 /** Reads every connection once. Answers how many events changed something. */
 export async function railPull(): Promise<number> {
@@ -126,6 +132,7 @@ export async function railPullConn({ connection_id: id }: RailLink): Promise<Pul
 async function readLog(link: RailLink): Promise<PullResult> {
   const { connection_id, token } = link;
   const result: PullResult = { applied: 0, orders: 0, ended: 'broken' };
+  tryAgain(link, result);
   let after = link.cursor;
   for (;;) {
     const request = { connection_id, token, after, limit: PAGE_EVENTS };
@@ -144,12 +151,7 @@ async function readLog(link: RailLink): Promise<PullResult> {
       // Its screen tells whether the crew member's phone has collected it.
       if (peerSeq !== link.peerSeq) guarded('open job', refreshJob);
     }
-    try {
-      for (const event of page.events ?? []) applyOne(event, link, result);
-    } catch (failure) {
-      console.warn('[RAIL] the page is read again with the next sweep', failure);
-      return result;
-    }
+    if (!(page.events ?? []).every((event) => takeIn(event, link, result))) return result;
     // In the same turn as the records: the device stores both or neither.
     after = page.next_cursor ?? after;
     railSetCursorFor(connection_id, after);
@@ -157,6 +159,46 @@ async function readLog(link: RailLink): Promise<PullResult> {
     shareProgress(link, after);
     return { ...result, ended: 'read' };
   }
+}
+
+/** False when the reading breaks off at this event, and the page is read again with the next sweep. */
+function takeIn(event: RailEvent, link: RailLink, result: PullResult): boolean {
+  const { connection_id: id } = link;
+  const key = `${id} ${event.id ?? event.seq}`;
+  try {
+    applyOne(event, link, result);
+    return true;
+  } catch (failure) {
+    console.warn(`[RAIL] ${event.type} couldn't be taken in`, failure);
+    const times = (failures.get(key) ?? 0) + 1;
+    failures.set(key, times);
+    if (times < MOST_FAILURES) return false;
+  }
+  // It must not hold up a day's hours, and isn't lost either.
+  _railPatchLocal(id, { aside: [...(positionOf(id)?.aside ?? []), event] });
+  toast(`An update from ${otherEnd(link)} couldn’t be read — ask what it was`);
+  return true;
+}
+
+function otherEnd({ kind, employeeId, name }: RailLink): string {
+  if (isEmployeeDevice()) return 'your boss';
+  return kind === 'employee' ? crewLabel(employeeId) : name || 'your PM';
+}
+
+/** The record that was in the way may have been mended since, or the app. */
+function tryAgain(link: RailLink, result: PullResult): void {
+  const { connection_id: id } = link;
+  const { aside = [] } = positionOf(id) ?? {};
+  if (!aside.length) return;
+  const left = aside.filter((event) => {
+    try {
+      applyOne(event, link, result);
+      return false;
+    } catch {
+      return true;
+    }
+  });
+  if (left.length < aside.length) _railPatchLocal(id, { aside: left });
 }
 
 function applyOne(event: RailEvent, link: RailLink, result: PullResult): void {

@@ -21,7 +21,7 @@ beforeEach(() => {
 });
 
 test.each([
-  ['it is read to its end and ended', [read, read], true, undefined],
+  ['it is read to its end and ended', [read, read, refused('revoked')], true, undefined],
   ['it has ended already', [refused('revoked'), read], true, undefined],
   ['its last events can’t be read', [{ status: 502, body: null }], false, STILL],
   ['there is no signal', [read, { status: 0, body: null }], false, STILL],

@@ -38,7 +38,9 @@ export async function railRevokeConn(id: string): Promise<boolean> {
   if (answer?.status !== 200 || !answer.body?.ok) {
     return refuse(REFUSALS.get(answer?.body?.reason ?? '') ?? STILL_LINKED);
   }
-  railRemoveConn(id);
+  // What was sent in the last moment can still be read; without signal the next sweep does it.
+  const isRead = _railIsEmpConn(id) || (await railPullConn(link)).ended !== 'broken';
+  if (isRead || link.kind === 'pm') railRemoveConn(id);
   return true;
 }
 

@@ -8,7 +8,7 @@ import { editDoc } from '#features/documents/doc-editor';
 import { editJob } from '#features/jobs/job-form';
 import { findJob } from '#features/jobs/job-record';
 import { asksOdometerFirst } from '#features/travel/odometer';
-import { _openExternal } from '#platform/outside-links';
+import { _openExternal, openTextMessage } from '#platform/outside-links';
 import { flashField } from '#ui/flash-field';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
@@ -54,7 +54,7 @@ export function _omwBody({ name }: Recipient, street: string): string {
 export function _omwSend(recipient: Recipient, street: string): void {
   const separator = isApplePhone() ? '&' : '?';
   const body = encodeURIComponent(_omwBody(recipient, street));
-  location.assign(`sms:${recipient.num}${separator}body=${body}`);
+  openTextMessage(`sms:${recipient.num}${separator}body=${body}`);
 }
 
 export function navJob(jobId: string): void {

@@ -8,6 +8,7 @@ import {
   jobsAwaitingQuoteSend,
   jobValue,
   overdueInvoices,
+  quotesNeedingAttention,
   repairLegacyApprovalPlaceholders,
 } from './work-lists';
 
@@ -36,6 +37,13 @@ test.each<[string, Partial<Doc>, Job[], boolean]>([
   hold('jobs', jobs);
   hold('docs', [quote(changes)]);
   expect(approvedNeedingSchedule()).toHaveLength(Number(needed));
+});
+
+test('a sent quote waits for its answer until it has an invoice', () => {
+  hold('docs', [quote({ status: 'sent' })]);
+  expect(quotesNeedingAttention()).toHaveLength(1);
+  hold('docs', [quote({ status: 'sent', invoicedId: 'd2' })]);
+  expect(quotesNeedingAttention()).toHaveLength(0);
 });
 
 test('a job leaves the quotes to send when its quote goes out', () => {

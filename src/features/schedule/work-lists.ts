@@ -23,9 +23,9 @@ export const approvedNeedingSchedule = derived(['docs', 'jobs'], (): readonly Do
   }),
 );
 
-/** Quotes that were sent and not answered yet. */
+/** Quotes that were sent and not answered yet. Once invoiced there is nothing left to answer. */
 export const quotesNeedingAttention = derived(['docs'], (): readonly Doc[] =>
-  lists.docs.filter((doc) => doc.type === 'quote' && doc.status === 'sent'),
+  lists.docs.filter((doc) => doc.type === 'quote' && doc.status === 'sent' && !doc.invoicedId),
 );
 
 /** Jobs that wait for a quote which hasn't gone out. */

@@ -2,6 +2,7 @@
 import { guarded } from '#core/guard';
 import { BIZ, businessDefaults } from '#data/business';
 import { accountingBlock, updateXeroUI } from '#features/accounting/accounting-link';
+import { paymentDays } from '#features/documents/doc-start';
 import { cardPaymentBlock, updateStripeUI } from '#features/payments/card-account';
 import { setAutoReminders } from '#features/payments/invoice-payments';
 import { checkHint } from '#ui/field-checks';
@@ -129,7 +130,7 @@ export function fillMoney(): void {
   control('s-gst').checked = BIZ.gstRegistered;
   control(BIZ.accountingMethod === 'accruals' ? 's-accruals' : 's-cash').checked = true;
   onGstToggle();
-  control('s-terms').value = String(BIZ.defaultPaymentDays || PAYMENT_DAYS);
+  control('s-terms').value = String(paymentDays());
   // New invoices carry this text, too, as long as the business has none of its own.
   control('s-notes').value = BIZ.defaultNotes || businessDefaults().defaultNotes;
   control('s-auto-rem').checked = BIZ.autoReminders === true;
@@ -149,7 +150,7 @@ export function saveSetMoney(): void {
     ...readTexts(TEXTS),
     gstRegistered: _sc('s-gst'),
     accountingMethod: _sc('s-accruals') ? 'accruals' : 'cash',
-    defaultPaymentDays: parseInt(_sv('s-terms'), 10) || PAYMENT_DAYS,
+    defaultPaymentDays: Math.max(0, parseInt(_sv('s-terms'), 10)) || PAYMENT_DAYS,
     defaultNotes: _sv('s-notes'),
     autoReminders: _sc('s-auto-rem'),
     autoXero: _sc('s-xero-autosend'),

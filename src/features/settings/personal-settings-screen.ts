@@ -15,6 +15,7 @@ import { authLogout } from '#features/account/log-out';
 import { loginForms, showAccountForm } from '#features/account/login-forms';
 import { legalLink } from '#features/account/sign-in-screen';
 import { empLeaveCrew } from '#crew-phone/leave-crew';
+import { openHelp } from '#features/help/help-screen';
 import { syncNotifications } from '#features/notices/reminder-sync';
 import { notifSelfTest } from '#features/notices/test-reminder';
 import { ensureNotifPerms, LN } from '#services/reminder-service';
@@ -73,6 +74,9 @@ function supervisorBlock(): TemplateResult {
     </div>
     <div class="account-actions">${loginForms('m-personal-settings')}</div>
     <div class="section-head"><h2>Help & legal</h2></div>
+    <div class="field">
+      <button type="button" class="btn" @click=${() => openHelp()}>Kestravon Help</button>
+    </div>
     <div class="settings-legal">
       ${legalLink('terms', 'Terms of Service')} ${legalLink('privacy', 'Privacy Policy')}
     </div>

@@ -1,12 +1,14 @@
 /** The settings are a menu: each section is a screen that shows and saves only its own fields. */
 import { _personalSettingsKind } from '#data/personal-settings';
-import { _sbPulled } from '#data/mode';
+import { _isDemoMode, _sbPulled } from '#data/mode';
 import { SB_SESSION } from '#data/session';
 import { _settingsArr } from '#data/settings-store';
 import { pullOnce } from '#data/sync';
 import { authLogout } from '#features/account/log-out';
 import { legalLink } from '#features/account/sign-in-screen';
-import { coachSettings } from '#features/coach/coach-marks';
+import { coachSettings } from '#features/coach/coach-triggers';
+import { resetDemoData } from '#features/demo/demo-mode';
+import { openHelp } from '#features/help/help-screen';
 import { fillTeam, teamSection } from '#features/team/team-section';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
@@ -93,7 +95,10 @@ function menuScreen(): TemplateResult {
         <span class="label">Signed in as</span>
         <span id="set-who"></span>
       </div>
-      <nav class="cards" id="set-sections" aria-label="Settings">${SECTIONS.map(sectionCard)}</nav>
+      <nav class="cards" id="set-sections" aria-label="Settings">
+        ${SECTIONS.map(({ id, title, hint }) => menuCard(title, hint, () => openSetSection(id)))}
+        ${menuCard('Help', 'Plain answers without digging through menus', () => openHelp())}
+      </nav>
       <div class="section-head"><h2>Legal</h2></div>
       <div class="settings-legal">
         ${legalLink('terms', 'Terms of Service')} ${legalLink('privacy', 'Privacy Policy')}
@@ -102,6 +107,9 @@ function menuScreen(): TemplateResult {
         Kestravon is an estimating & organisation tool — not financial advice. Always confirm tax
         matters with a registered tax agent.
       </p>
+      <button type="button" class="btn wide" id="demo-reset-btn" hidden @click=${resetDemoData}>
+        Reset Demo Data
+      </button>
       <button type="button" class="btn danger settings-last" @click=${() => authLogout()}>
         Log Out
       </button>
@@ -109,8 +117,8 @@ function menuScreen(): TemplateResult {
   });
 }
 
-function sectionCard({ id, title, hint }: Section): TemplateResult {
-  return html`<button type="button" class="card" @click=${() => openSetSection(id)}>
+function menuCard(title: string, hint: string, open: () => void): TemplateResult {
+  return html`<button type="button" class="card" @click=${open}>
     <span class="card-title">${title}</span>
     <span class="card-line">${hint}</span>
     <span class="card-side">${ICO.next}</span>
@@ -124,7 +132,7 @@ export function openSettings(): void {
     openPersonalSettings(kind);
     return;
   }
-  paint('set-who', SB_SESSION?.user?.email ?? '');
+  paint('set-who', SB_SESSION?.user?.email ?? (_isDemoMode ? 'Nobody: this is the demo' : ''));
   openScreen('m-settings');
   coachSettings();
 }

@@ -1,5 +1,5 @@
 import { guarded } from '#core/guard';
-import { coachTeamRoles } from '#features/coach/coach-marks';
+import { coachTeamRoles } from '#features/coach/coach-triggers';
 import { crewBox, renderMyCrew } from '#features/crew/my-crew';
 import { managerBox, railRenderSettings } from '#features/rail/manager-box';
 import { html, type TemplateResult } from '#ui/paint';

@@ -90,21 +90,21 @@ function gapDialog(): TemplateResult {
 }
 
 /** Only phones ride along: a desktop would ask somebody who sits at home. */
-function isDue(): boolean {
+export function isOdometerDue(): boolean {
   if (_isDemoMode || IS_WEB_APP || !kmLogged()) return false;
   const today = todayStr();
   return !odoReading(_activeVehicleId(), today) && readText(SKIPPED_KEY) !== today;
 }
 
 export function checkOdometerPrompt(): void {
-  if (!isDue()) return;
+  if (!isOdometerDue()) return;
   _odoPromptShowVeh();
   openM(PROMPT);
 }
 
 /** Keeps directions back while the day's reading is due; true when it does. */
 export function asksOdometerFirst(link: string): boolean {
-  if (!isDue()) return false;
+  if (!isOdometerDue()) return false;
   odometer._pendingNavUrl = link;
   checkOdometerPrompt();
   return true;

@@ -19,7 +19,7 @@ export function renderKmList(trips: readonly Trip[]): void {
     .sort((a, b) => (a.date === b.date ? order(a.time, b.time) : order(b.date, a.date)))
     .map(({ trip }) => trip);
   if (driven.length) paintCards('km-list', driven, tripCard);
-  else paint('km-list', emptyState('car', 'No trips yet'));
+  else paint('km-list', emptyState('car', 'No trips yet', 'Tap KM on a job, or + Trip.'));
 }
 
 function order(a: string, b: string): number {

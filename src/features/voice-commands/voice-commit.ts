@@ -1,5 +1,155 @@
-import { notBuilt } from '#core/not-built';
+import { guarded } from '#core/guard';
+import { isClosed } from '#core/job-statuses';
+import type { Doc, Job } from '#core/types';
+import { logChanges } from '#data/change-log';
+import { lists } from '#data/lists';
+import { find, put } from '#data/records';
+import { autoInvoice } from '#features/documents/auto-invoice';
+import { _stampQuoteInvoiced } from '#features/documents/doc-record';
+import { freshDoc } from '#features/documents/doc-start';
+import { buildInvoiceFromJob, invoiceOfJob } from '#features/documents/invoice-from-job';
+import { emailWithPDF } from '#features/documents/send-document';
+import { setJobStatus } from '#features/jobs/job-status';
+import { geoStampDoc, geoStampJob } from '#features/places/geocoding';
+import { swipeDone } from '#features/schedule/swipe-done';
+import { _vlogEnd } from '#features/voice/voice-log';
+import type { SendDecision } from '#features/voice/voice-pending';
+import { voice } from '#features/voice/voice-session';
+import { isDoc, refusalOf } from './voice-doc-checks';
+import { _voiceMarkDonePostInvoice } from './voice-invoice-offer';
+import { _voiceShowSavedCard } from './voice-saved-card';
+import { showGone, showRefusal } from './voice-refusals';
 
-export function _voiceCommitJob(): void {
-  notBuilt('_voiceCommitJob');
+/**
+ * The one place where what was confirmed by voice is saved, sent or finished. Answers whether a
+ * document is on its way to the customer.
+ */
+export function _voiceCommitJob(): boolean {
+  const {
+    _voicePendingJob: record,
+    _voicePendingKind: kind,
+    _voicePendingMeta: meta,
+    _voicePendingChecks: checks,
+  } = voice;
+  if (!record) return false;
+  Object.assign(voice, {
+    _voicePendingJob: null,
+    _voicePendingMeta: null,
+    _voicePendingChecks: null,
+    _voiceSlotCtx: null,
+    _voicePendingKindLast: kind,
+  });
+  if (!isDoc(record)) {
+    const saved = kind === 'jobdone' ? finishJob(record) : saveJob(record);
+    if (saved) showSaved(saved, checks);
+    return false;
+  }
+  if (kind === 'send') return sendStored(record, checks);
+  return saveDoc(record, meta ?? {}, checks);
+}
+
+function showSaved(record: Job | Doc, checks: readonly string[] | null): void {
+  voice._voiceSavedJobId = record.id;
+  _voiceShowSavedCard(record, checks ?? []);
+}
+
+function saveJob(job: Job): Job {
+  const saved = logChanges(null, { ...job }, []);
+  put('jobs', saved);
+  // The next search for a slot measures the drive from here.
+  guarded('job coordinates', () => geoStampJob(job.id));
+  _vlogEnd('saved-job');
+  return find('jobs', job.id) ?? saved;
+}
+
+/** Null when something else has the screen now. */
+function finishJob({ id }: Job): Job | null {
+  const job = find('jobs', id);
+  if (!job || isClosed(job)) {
+    hushClosingWord();
+    showGone(job ? `That job is already ${job.status}` : 'That job isn’t there any more');
+    return null;
+  }
+  const offersInvoice = canOfferInvoice(job);
+  autoInvoice._suppressAutoInvOnce = offersInvoice;
+  swipeDone(id);
+  _vlogEnd('marked-done');
+  if (!offersInvoice) return find('jobs', id) ?? job;
+  hushClosingWord();
+  const email = find('custs', job.customerId)?.email || job.custEmail || '';
+  _voiceMarkDonePostInvoice(id, email);
+  return null;
+}
+
+/** Open-ended work goes on, and what has an invoice isn't billed again. */
+function canOfferInvoice(job: Job): boolean {
+  if (job.ongoing && !job.dateTo) return false;
+  if (!job.customerId && !job.customerName?.trim()) return false;
+  return !invoiceOfJob(job.id) && buildInvoiceFromJob(job) !== null;
+}
+
+/** The round that has committed says no word of its own. After a tap there is none. */
+function hushClosingWord(): void {
+  voice._voiceSkipSayWord = voice._voiceConfirmBusy;
+}
+
+function sendStored(confirmed: Doc, checks: readonly string[] | null): boolean {
+  const doc = find('docs', confirmed.id);
+  const refusal = doc && refusalOf(doc);
+  if (!doc || refusal) {
+    hushClosingWord();
+    if (doc && refusal) showRefusal(doc, refusal);
+    else showGone(`${confirmed.number} isn’t there any more`);
+    return false;
+  }
+  void emailWithPDF(doc.id, true);
+  _vlogEnd('sent');
+  showSaved(doc, checks);
+  return true;
+}
+
+function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null): boolean {
+  const isOfJob = voice._voicePendingKindLast === 'invjob';
+  const saved = storeVoiceDoc(doc);
+  if (isOfJob && meta.jobId) {
+    const { jobId } = meta;
+    // The invoice is there by now: finishing the job offers no second one.
+    if (meta.markDone) guarded('finished job', () => swipeDone(jobId));
+    billedByVoice(jobId);
+  }
+  const isSending = Boolean(meta.sendIt) && !refusalOf(saved);
+  if (isSending) {
+    if (!isOfJob) voice._voicePendingKindLast = 'send-after-save';
+    void emailWithPDF(saved.id, true);
+  }
+  const outcome = isOfJob ? 'invoiced-job' : `saved-${saved.type}`;
+  _vlogEnd(isSending ? `${outcome}-sent` : outcome);
+  showSaved(saved, checks);
+  return isSending;
+}
+
+/** Stores a new document, and answers it as it's stored. */
+export function storeVoiceDoc(doc: Doc): Doc {
+  // Another device may have used the number since, or put a photo's address onto the job.
+  const isTaken = lists.docs.some(({ number }) => number === doc.number);
+  const job = find('jobs', doc.jobId);
+  const stored = logChanges(
+    null,
+    {
+      ...doc,
+      ...(isTaken && { number: freshDoc(doc.type).number }),
+      ...(job && { photos: job.photos ?? [] }),
+    },
+    [],
+  );
+  put('docs', stored);
+  _stampQuoteInvoiced(stored);
+  if (stored.visitDate) guarded('place of the visit', () => geoStampDoc(stored.id));
+  return find('docs', stored.id) ?? stored;
+}
+
+/** A finished job leaves the Schedule with its invoice; open work stays there. */
+export function billedByVoice(jobId: string): void {
+  const job = find('jobs', jobId);
+  if (job?.status === 'done') guarded('invoiced job', () => setJobStatus(job, 'invoiced'));
 }

@@ -1,10 +1,266 @@
-import { notBuilt } from '#core/not-built';
+import type { Doc, Job } from '#core/types';
+import { customerOf } from '#data/names';
+import { _voiceHybridWord, _voiceParseSaveConfirm } from '#features/voice/voice-answers';
+import { _voiceListenMatch } from '#features/voice/voice-listening';
+import { _vlogEnd, _vlogTok } from '#features/voice/voice-log';
+import { _voiceMicVisual, _voiceResetUI, _voiceSetStatus } from '#features/voice/voice-panel';
+import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
+import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
+import { voice } from '#features/voice/voice-session';
+import { _voiceSpeak } from '#features/voice/voice-speech';
+import { _voiceMintToken, _voiceTokenMatch } from '#features/voice/voice-token';
+import { _voiceCommitJob } from './voice-commit';
+import {
+  _voiceCanSendUndecided,
+  _voiceIsSendAction,
+  canFindAnother,
+  proposeNext,
+} from './voice-confirm-buttons';
+import { _voiceRenderConfirmCard } from './voice-confirm-card';
+import { _voiceDocHasPhotos, isDoc } from './voice-doc-checks';
+import { _voiceJobDesc } from './voice-labels';
+import { _voiceDocReadbackText, _voiceReadbackText } from './voice-read-back';
+import { _voiceSlotAnotherWord, _voiceSlotShortText } from './voice-slot-words';
 
-export async function _voiceConfirmRound(readBack: boolean | 'slot'): Promise<void> {
-  notBuilt('_voiceConfirmRound');
-  void readBack;
+/**
+ * Reads back what a dialogue has made, and saves or sends it only on a yes: spoken, where the device
+ * can hear one, or tapped. What goes to a customer takes two words that nobody says by chance.
+ */
+
+const TOKEN_LIMIT_MS = 25_000;
+const READING = 'Reading it back…';
+
+type Answer = 'send' | 'save' | 'draft' | 'discard' | 'another';
+
+interface Question {
+  /** After the read-back. */
+  readonly full: string;
+  /** By itself, when it's asked again. */
+  readonly short: string;
+  readonly status: string;
+  readonly window: number;
+  readonly judge: (heard: string) => Answer | null;
+  /** How the take log calls the answers. */
+  readonly results: Partial<Record<Answer | 'late' | 'miss', string>>;
+  readonly hint: string;
+  /** After so many misses the buttons are all that is left. */
+  readonly tries: number;
+  readonly lastStatus: string;
+  readonly lastWords: string;
+}
+
+/** For a record, kind, notes and send decision that the dialogue has put into the session. */
+export function _voiceConfirmStart(): void {
+  _voiceEndRound();
+  voice._voiceState = 'confirming';
+  voice._voiceConfirmTries = 0;
+  voice._voiceToken = null;
+  if (_voiceIsSendAction() || _voiceCanSendUndecided()) _voiceMintToken();
+  _voiceRenderConfirmCard();
+  void _voiceConfirmRound(true);
+}
+
+/** Asks once more: after the whole read-back, in short, or for the slot that was just proposed. */
+export async function _voiceConfirmRound(
+  readBack: boolean | 'slot',
+  status = READING,
+): Promise<void> {
+  const record = voice._voicePendingJob;
+  if (voice._voiceConfirmBusy || voice._voiceState !== 'confirming' || !record) return;
+  let text = readBack ? readBackOf(record) : '';
+  if (readBack === 'slot') text = _voiceSlotShortText() || text;
+  await _voiceRound((isOn) => {
+    return _voiceCanHearAnswers() ? askAloud(text, status, isOn) : askForTap(text);
+  });
 }
 
 export function voiceDiscardPending(): void {
-  notBuilt('voiceDiscardPending');
+  _voiceEndRound();
+  _vlogEnd('discarded');
+  _voiceResetUI();
+  _voiceSetStatus('Discarded — nothing saved. Tap the mic to go again');
+}
+
+/** What a yes does. */
+export function confirmVerb(): string {
+  if (voice._voicePendingKind === 'jobdone') return 'mark it done';
+  return voice._voicePendingKind === 'invjob' ? 'save the invoice' : 'save it';
+}
+
+function readBackOf(record: Job | Doc): string {
+  const { _voicePendingKind: kind, _voicePendingMeta: meta } = voice;
+  if (!isDoc(record)) {
+    const done = `Mark as done: ${_voiceJobDesc(record, true)}.`;
+    return kind === 'jobdone' ? done : _voiceReadbackText(record);
+  }
+  const text = _voiceDocReadbackText(record);
+  const photos = _voiceDocHasPhotos(record) ? '' : ' No photos attached.';
+  if (kind === 'send') return text.replace('New', 'Sending') + photos;
+  if (kind === 'invjob') {
+    const sends = meta?.sendIt ? ` It sends straight after you confirm.${photos}` : '';
+    return text.replace('New invoice', 'Invoice from that job') + sends;
+  }
+  const to = customerOf(record) || 'the client';
+  return meta?.sendIt ? `${text} It sends to ${to} after you confirm.${photos}` : text;
+}
+
+async function askForTap(text: string): Promise<void> {
+  const isSend = _voiceIsSendAction() && voice._voicePendingKind !== 'invjob';
+  const tap = `Tap the button below to ${isSend ? 'send it' : confirmVerb()}`;
+  _voiceSetStatus(tap);
+  if (text) await _voiceSpeak(`${text} ${tap}, or Discard.`);
+}
+
+async function askAloud(text: string, status: string, isOn: () => boolean): Promise<void> {
+  const question = questionOf();
+  _voiceSetStatus(status);
+  await _voiceSpeak(text ? `${text} ${question.full}` : question.short);
+  if (!isOn()) return;
+
+  const token = voice._voiceToken;
+  if (token) token.expiresAt = Date.now() + TOKEN_LIMIT_MS;
+  _voiceSetStatus(question.status);
+  _voiceMicVisual(true);
+  const { window, judge } = question;
+  const { verdict, heard } = await _voiceListenMatch(window, judge, { accumulate: !!token });
+  // A take that has begun since shows its own microphone.
+  if (voice._voiceState !== 'listening') _voiceMicVisual(false);
+  if (!isOn()) return;
+
+  const isLate = token !== null && Date.now() > token.expiresAt;
+  const answer = verdict === 'send' && isLate ? 'late' : (verdict ?? 'miss');
+  _vlogTok(heard, question.results[answer] ?? answer);
+  if (answer === 'late' || answer === 'miss') await askAgain(question, heard, isLate);
+  else await follow(answer);
+}
+
+async function follow(answer: Answer): Promise<void> {
+  if (answer === 'discard') {
+    voiceDiscardPending();
+    return;
+  }
+  if (answer === 'another') {
+    await proposeNext();
+    return;
+  }
+  const isChoice = _voiceCanSendUndecided();
+  if (isChoice) {
+    voice._voicePendingMeta = { ...voice._voicePendingMeta, sendIt: answer === 'send' };
+  }
+  voice._voiceToken = null;
+  voice._voiceState = 'idle';
+  const isSending = _voiceCommitJob();
+  const isTold = voice._voiceSkipSayWord;
+  voice._voiceSkipSayWord = false;
+  if (!isTold) await _voiceSpeak(isChoice ? choiceWord(isSending) : closingWord());
+}
+
+function choiceWord(isSending: boolean): string {
+  return isSending ? 'Saved and sending.' : 'Saved as a draft.';
+}
+
+function closingWord(): string {
+  switch (voice._voicePendingKindLast) {
+    case 'send':
+      return 'Sent.';
+    case 'jobdone':
+      return 'Done.';
+    case 'invjob':
+      return 'Invoiced.';
+    case 'send-after-save':
+      return 'Saved and sending.';
+    default:
+      return 'Saved.';
+  }
+}
+
+async function askAgain(question: Question, heard: string, isLate: boolean): Promise<void> {
+  voice._voiceConfirmTries++;
+  if (isLate) _voiceMintToken();
+  _voiceRenderConfirmCard();
+  if (voice._voiceConfirmTries >= question.tries) {
+    _voiceSetStatus(question.lastStatus);
+    void _voiceSpeak(question.lastWords);
+    return;
+  }
+  _voiceEndRound();
+  const status = heard ? `Heard “${heard.slice(0, 40)}” — ${question.hint}` : READING;
+  await _voiceConfirmRound(false, status);
+}
+
+function questionOf(): Question {
+  if (_voiceIsSendAction()) return tokenQuestion();
+  return _voiceCanSendUndecided() ? sendOrDraftQuestion() : saveQuestion();
+}
+
+function tokenQuestion(): Question {
+  const verb = voice._voicePendingKind === 'send' ? 'send it' : 'save and send';
+  return {
+    full: `To ${verb}, say: ${tokenWords()}.`,
+    short: `Say: ${tokenWords()}.`,
+    status: 'Listening for the two words…',
+    window: 12_000,
+    judge: (heard) => (_voiceTokenMatch(heard) ? 'send' : null),
+    results: { send: 'match', late: 'expired' },
+    hint: 'not quite. Listening again…',
+    tries: 3,
+    lastStatus: 'No worries — use the Save button below',
+    lastWords: 'No worries. There’s a save button on screen.',
+  };
+}
+
+function sendOrDraftQuestion(): Question {
+  return {
+    full: `Say save to keep it as a draft, or say ${tokenWords()} to send it.`,
+    short: `Say save for a draft, or ${tokenWords()} to send it.`,
+    status: 'Say the token to send, or “save” for a draft…',
+    window: 12_000,
+    judge(heard) {
+      if (_voiceTokenMatch(heard)) return 'send';
+      const word = _voiceHybridWord(heard);
+      return word === 'save' ? 'draft' : word;
+    },
+    results: {
+      send: 'hybrid-send',
+      draft: 'hybrid-draft',
+      discard: 'hybrid-discard',
+      late: 'hybrid-expired',
+      miss: 'hybrid-miss',
+    },
+    hint: 'say save, or the token to send.',
+    tries: 3,
+    lastStatus: 'Tap Save as draft below — or tap the mic to try the token',
+    lastWords: 'Tap save as a draft, or try the token again.',
+  };
+}
+
+function saveQuestion(): Question {
+  const verb = confirmVerb();
+  const hasOther = canFindAnother();
+  return {
+    full: `Say yes to ${verb}, or no to discard.${hasOther ? ' Or say find another.' : ''}`,
+    short: `Say yes to ${verb}, or no.`,
+    status: 'Say “yes” to save, or “no”…',
+    window: 8000,
+    judge(heard) {
+      if (hasOther && _voiceSlotAnotherWord(heard)) return 'another';
+      const agrees = _voiceParseSaveConfirm(heard);
+      if (agrees === null) return null;
+      return agrees ? 'save' : 'discard';
+    },
+    results: {
+      save: 'save-yes',
+      discard: 'save-no',
+      another: 'slot-another',
+      miss: 'save-unclear',
+    },
+    hint: 'say yes or no.',
+    tries: 2,
+    lastStatus: 'Tap the button below when you’re ready',
+    lastWords: 'Tap the button when you’re ready.',
+  };
+}
+
+function tokenWords(): string {
+  return voice._voiceToken ? `${voice._voiceToken.a} ${voice._voiceToken.b}` : '';
 }

@@ -1,8 +1,123 @@
-import { notBuilt } from '#core/not-built';
-import type { DocType } from '#core/types';
-import type { VoiceDialogue } from '#features/voice/voice-intent';
+import { fmtDate } from '#core/days';
+import type { Customer, Doc, DocType, LineItem } from '#core/types';
+import { BIZ } from '#data/business';
+import { newDoc } from '#features/documents/doc-editor';
+import { freshDoc, usualNotes } from '#features/documents/doc-start';
+import type { VoiceConfidence, VoiceFields } from '#features/voice/voice-intent';
+import { _vlogSet } from '#features/voice/voice-log';
+import type { SendDecision } from '#features/voice/voice-pending';
+import { sameTake, voice } from '#features/voice/voice-session';
+import { html } from '#ui/paint';
+import { closeScreen } from '#ui/screens';
+import { _voiceConfirmStart } from './voice-confirmation';
+import { doubts, timeOf } from './voice-create-job';
+import { refusalOf } from './voice-doc-checks';
+import { _voiceOfferFallback } from './voice-fallback';
+import { _voiceDurationLabel } from './voice-job-lengths';
+import { _voiceLines } from './voice-lines';
+import { _voiceMatchClient } from './voice-names';
+import { _voiceSlotPlaceVisit, dayOf } from './voice-slots';
 
-export function _voiceCreateDoc(type: DocType, ...request: Parameters<VoiceDialogue>): void {
-  notBuilt('_voiceCreateDoc');
-  void [type, request];
+/** Makes a whole quote or invoice of what was said, with its site visit, and has it confirmed. */
+export async function _voiceCreateDoc(
+  type: DocType,
+  fields: VoiceFields,
+  transcript: string,
+  confidence: VoiceConfidence = {},
+): Promise<void> {
+  const isOn = sameTake();
+  voice._voiceState = 'idle';
+  const checks: string[] = [];
+  const name = fields.customerName?.trim() ?? '';
+  const customer = _voiceMatchClient(name);
+  const items = _voiceLines(fields.lineItems, checks, 'doc');
+  if (!items.length) {
+    offerEditor(type, fields, transcript);
+    return;
+  }
+  const heard = docOf(type, fields, items, customer);
+  if (!heard.customerName) checks.push('no client heard — add one before sending');
+  checks.push(...doubts(confidence));
+  if (name && !customer) checks.push(`new client name “${name}” on the ${type}`);
+  _vlogSet('checks', [...checks]);
+  const asksToSend = fields.sendIt === true || /\b(?:send|email)\b/i.test(transcript);
+  const meta = sendDecision(heard, asksToSend, checks);
+
+  const doc = await _voiceSlotPlaceVisit(heard, fields, checks);
+  if (!isOn()) return;
+  if (doc.visitDate && !voice._voiceSlotCtx) {
+    const at = doc.visitTime && ` at ${doc.visitTime}`;
+    checks.push(`site visit booked ${fmtDate(doc.visitDate)}${at}`);
+  }
+  voice._voicePendingKind = 'doc';
+  voice._voicePendingJob = doc;
+  voice._voicePendingChecks = checks;
+  voice._voicePendingMeta = meta;
+  _voiceConfirmStart();
+}
+
+function docOf(
+  type: DocType,
+  fields: VoiceFields,
+  items: LineItem[],
+  customer: Customer | null,
+): Doc {
+  return {
+    ...freshDoc(type, 0, dayOf(fields.date)),
+    customerId: customer?.id ?? null,
+    customerName: customer?.name ?? fields.customerName?.trim() ?? '',
+    siteAddress: fields.address?.trim() || customer?.address || '',
+    siteContact: fields.siteContact?.trim() ?? '',
+    phone: fields.phone?.trim() || customer?.phone || '',
+    description: fields.description?.trim() ?? '',
+    items,
+    gst: BIZ.gstRegistered && fields.gstFree !== true ? '10' : '0',
+    notes: usualNotes(),
+    amountPaid: 0,
+    depositAmount: 0,
+    jobId: null,
+    depositRequired: false,
+    bundle: false,
+    photos: [],
+    sourceEmail: '',
+    ccEmail: '',
+    scope: '',
+    custEmail: customer?.email ?? '',
+    visitDate: dayOf(fields.visitDate) ?? '',
+    visitTime: timeOf(fields.visitTime) ?? '',
+    visitDuration: _voiceDurationLabel(fields.visitDuration) ?? '1 hr',
+  };
+}
+
+/** Whether confirming sends it, may send it, or only saves it. */
+function sendDecision(doc: Doc, asksToSend: boolean, checks: string[]): SendDecision {
+  const refusal = refusalOf(doc);
+  if (!refusal) return { sendIt: asksToSend, canSend: !asksToSend };
+  if (refusal === 'email' && (asksToSend || doc.type === 'invoice')) {
+    checks.push('no email on file — saved as a draft');
+  }
+  if (refusal === 'zero' && asksToSend) checks.push('it totals $0.00 — saved as a draft');
+  return { sendIt: false };
+}
+
+/** A document without lines is of no use: the words go into the editor instead. */
+function offerEditor(type: DocType, f: VoiceFields, transcript: string): void {
+  voice._voiceLastDocAttempt = { type, f, transcript };
+  _voiceOfferFallback(
+    transcript,
+    `I couldn’t pick out any billable lines for that ${type}. Your words are safe below — you can open the editor with them, or try again mentioning the work and amounts.`,
+    html`<button type="button" class="btn wide" @click=${() => voiceOpenDocEditor(type)}>
+      Open the ${type} editor
+    </button>`,
+  );
+}
+
+export function voiceOpenDocEditor(type: DocType): void {
+  const { f = {}, transcript = '' } = voice._voiceLastDocAttempt ?? {};
+  closeScreen('m-voice');
+  newDoc(type, null, {
+    customerName: f.customerName?.trim(),
+    address: f.address?.trim(),
+    description: f.description?.trim() || transcript,
+  });
 }

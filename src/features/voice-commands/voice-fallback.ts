@@ -4,11 +4,15 @@ import { voice } from '#features/voice/voice-session';
 import { voiceMicTap } from '#features/voice/voice-screen';
 import { _wakeRearmNow } from '#features/voice/wake-capture';
 import { toast } from '#ui/message-bar';
-import { html, type Paintable } from '#ui/paint';
+import { html, nothing, type Paintable } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 
 /** How every take ends that finds nothing to act on: the words stay, with a way forward. */
-export function _voiceOfferFallback(transcript: string, message: Paintable): void {
+export function _voiceOfferFallback(
+  transcript: string,
+  message: Paintable,
+  furtherButton: Paintable = nothing,
+): void {
   _voiceShowTranscript(transcript);
   _voiceShowResult(
     html`<div class="card voice-card"><p class="card-line">${message}</p></div>
@@ -17,6 +21,7 @@ export function _voiceOfferFallback(transcript: string, message: Paintable): voi
           Draft a job with these words
         </button>
         <button type="button" class="btn wide" @click=${voiceMicTap}>Try again</button>
+        ${furtherButton}
       </div>`,
   );
   _wakeRearmNow();

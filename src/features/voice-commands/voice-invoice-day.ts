@@ -1,5 +1,147 @@
-import { notBuilt } from '#core/not-built';
+import type { Job } from '#core/types';
+import { buildInvoiceFromJob, invoiceOfJob } from '#features/documents/invoice-from-job';
+import type { VoiceFields } from '#features/voice/voice-intent';
+import {
+  _voiceSetStatus,
+  _voiceShowResult,
+  _voiceShowTranscript,
+} from '#features/voice/voice-panel';
+import type { BatchDraft } from '#features/voice/voice-pending';
+import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
+import { _voiceRound } from '#features/voice/voice-rounds';
+import { voice } from '#features/voice/voice-session';
+import { _voiceSpeak } from '#features/voice/voice-speech';
+import { hearYesNo } from './voice-answer';
+import { _voiceJobsForDay, itemOfStop, pastDay, rowOf } from './voice-day-items';
+import { refusalOf } from './voice-doc-checks';
+import { confirmBatch } from './voice-invoice-batch';
+import { badge, listRow, voiceList } from './voice-list';
+import { giveUp } from './voice-outcome';
 
-export function _voiceInvoiceDay(): void {
-  notBuilt('_voiceInvoiceDay');
+/**
+ * Drafts the invoices of a day's jobs, to be saved or sent together. Open work is only finished with
+ * its invoice after a clear yes.
+ */
+export function _voiceInvoiceDay(
+  { dayContext, sendIt }: VoiceFields,
+  transcript: string,
+): void | Promise<void> {
+  const jobs = _voiceJobsForDay(pastDay(dayContext)).filter(isUnbilled);
+  if (!jobs.length) {
+    return giveUp(
+      {
+        outcome: 'invday-nomatch',
+        status: 'Nothing to invoice',
+        spoken: 'Nothing to invoice for that day — either already invoiced, or nothing billable.',
+      },
+      transcript,
+      'No un-invoiced billable jobs found for that day (already-invoiced jobs don’t count). Your words are safe below.',
+    );
+  }
+  const done = jobs.filter(isDone);
+  const open = jobs.filter((job) => !isDone(job));
+  _voiceShowTranscript(transcript);
+  _voiceRenderDayJobList(jobs);
+  return _voiceRound(async (isOn) => {
+    voice._voiceState = 'confirming';
+    const withOpen = open.length > 0 && (await askIncludeOpen(open.length, isOn));
+    if (!isOn()) return;
+    const drafts = draftsOf(withOpen ? [...done, ...open] : done);
+    if (!drafts.length) {
+      giveUp(
+        {
+          outcome: 'invday-left-open',
+          status: 'Nothing invoiced',
+          spoken: 'No worries — left those open, nothing invoiced.',
+        },
+        transcript,
+        'Left the open jobs alone — nothing to invoice. Your words are safe below.',
+      );
+      return;
+    }
+    const sendReq = sendIt === true || (await askSend(drafts, isOn));
+    if (isOn()) await confirmBatch({ drafts, sendReq }, isOn);
+  });
+}
+
+/** Whether there is something to bill, and somebody. Open-ended work is billed when it's over. */
+function isUnbilled(job: Job): boolean {
+  const { status, customerId, customerName } = job;
+  // Marked invoiced or paid by hand, it has been billed outside the app.
+  if (status === 'invoiced' || status === 'paid' || status === 'quote-pending') return false;
+  if (job.ongoing && !job.dateTo) return false;
+  if (!customerId && !customerName?.trim()) return false;
+  return !invoiceOfJob(job.id) && buildInvoiceFromJob(job) !== null;
+}
+
+function isDone({ status }: Job): boolean {
+  return status === 'done';
+}
+
+/** On screen before anything is asked. */
+function _voiceRenderDayJobList(jobs: readonly Job[]): void {
+  const count = jobs.length;
+  _voiceShowResult(
+    voiceList(
+      `To invoice — ${count} ${count === 1 ? 'job' : 'jobs'}`,
+      jobs.map((job) =>
+        listRow({
+          ...rowOf(itemOfStop(job)),
+          side: isDone(job) ? badge('DONE', 'green') : badge('OPEN', 'orange'),
+        }),
+      ),
+    ),
+  );
+}
+
+async function askIncludeOpen(count: number, isOn: () => boolean): Promise<boolean> {
+  _voiceSetStatus(`${count} not marked done yet`);
+  const isOne = count === 1;
+  const those = isOne
+    ? 'One job isn’t marked done yet'
+    : `You’ve got ${count} that aren’t marked done yet`;
+  if (!_voiceCanHearAnswers()) {
+    await _voiceSpeak(`${those}, so I’ve left ${isOne ? 'it' : 'those'} out.`);
+    return false;
+  }
+  return askAloud(
+    `${those} — want me to mark ${isOne ? 'it done and invoice it' : 'those done and invoice them'} too?`,
+    'incl-open',
+    isOn,
+  );
+}
+
+async function askSend(drafts: readonly BatchDraft[], isOn: () => boolean): Promise<boolean> {
+  const count = drafts.length;
+  const sendable = drafts.filter(({ refusal }) => !refusal).length;
+  if (!sendable) return false;
+  _voiceSetStatus('Send them now?');
+  const drafted = `That’s ${count} ${count === 1 ? 'invoice' : 'invoices'} drafted`;
+  if (!_voiceCanHearAnswers()) {
+    await _voiceSpeak(`${drafted}. Tap send on the card when you’re ready.`);
+    return false;
+  }
+  return askAloud(
+    sendable === count
+      ? `${drafted} — send ${count === 1 ? 'it' : 'them'} now?`
+      : `That’s ${count} drafted — send the ${sendable} with an email on file now?`,
+    'batch-send',
+    isOn,
+  );
+}
+
+/** Silence and anything unclear is a no. */
+async function askAloud(question: string, name: string, isOn: () => boolean): Promise<boolean> {
+  await _voiceSpeak(question);
+  return isOn() && (await hearYesNo(name)) === 'yes';
+}
+
+function draftsOf(jobs: readonly Job[]): BatchDraft[] {
+  const drafts: BatchDraft[] = [];
+  for (const job of jobs) {
+    // None is stored yet: their places keep the numbers apart.
+    const doc = buildInvoiceFromJob(job, drafts.length);
+    if (doc) drafts.push({ doc, markDone: !isDone(job), refusal: refusalOf(doc) });
+  }
+  return drafts;
 }

@@ -1,5 +1,29 @@
-import { notBuilt } from '#core/not-built';
+import { submitOdometerReading } from '#features/travel/odometer';
+import type { VoiceFields } from '#features/voice/voice-intent';
+import { _voiceShowTranscript } from '#features/voice/voice-panel';
+import { html } from '#ui/paint';
+import { endTake, giveUp, outcomeCard } from './voice-outcome';
 
-export function _voiceSetOdometer(): void {
-  notBuilt('_voiceSetOdometer');
+export function _voiceSetOdometer(fields: VoiceFields, transcript: string): void {
+  const heard = Math.round(fields.reading ?? 0);
+  const reading = heard > 0 && submitOdometerReading(heard);
+  if (!reading) {
+    return giveUp(
+      { outcome: 'odo-nonumber', status: 'Didn’t catch the odometer number', spoken: '' },
+      transcript,
+      'I heard the odometer command but not a clear number — tap the mic and say it again, e.g. “today’s starting odometer is one two three four five six”.',
+    );
+  }
+  _voiceShowTranscript(transcript);
+  endTake(
+    {
+      outcome: 'saved-odometer',
+      did: `odometer:${reading}`,
+      status: 'Starting odometer set — tap the mic for the next one',
+      spoken: `Starting odometer set to ${reading}.`,
+    },
+    outcomeCard('Starting odometer set ✓', [
+      html`Today’s reading: <b>${reading.toLocaleString('en-AU')}</b> km`,
+    ]),
+  );
 }

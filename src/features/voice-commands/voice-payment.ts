@@ -1,5 +1,132 @@
-import { notBuilt } from '#core/not-built';
+import { docTotal, inCents } from '#core/money';
+import { toCents, toNumber } from '#core/numbers';
+import type { Doc } from '#core/types';
+import { customerOf } from '#data/names';
+import { find } from '#data/records';
+import { balanceDue } from '#features/documents/doc-figures';
+import { viewDoc } from '#features/documents/doc-viewer';
+import { recordPayment } from '#features/payments/invoice-payments';
+import type { VoiceFields } from '#features/voice/voice-intent';
+import { _voiceSpeak } from '#features/voice/voice-speech';
+import { toast } from '#ui/message-bar';
+import { html } from '#ui/paint';
+import { proposeChange } from './voice-action-gate';
+import { _voiceDocDesc } from './voice-labels';
+import { endTake, giveUp, leaveVoice, outcomeCard } from './voice-outcome';
+import { _voiceDisambiguate } from './voice-pick-list';
+import { _voiceResolveDocs } from './voice-records';
+import { _voiceSpokenMoney } from './voice-times';
 
-export function _voiceRecordPayment(): void {
-  notBuilt('_voiceRecordPayment');
+type PaymentMethod = 'bank' | 'card' | 'cash' | 'other';
+
+/** The first that a spoken method holds counts: "eftpos" is a card, "eft" a transfer. */
+const METHODS: readonly [PaymentMethod, RegExp][] = [
+  ['card', /eftpos/],
+  ['bank', /bank|transfer|deposit|eft/],
+  ['card', /card|stripe|tap/],
+  ['cash', /cash/],
+];
+
+export function _voiceRecordPayment(fields: VoiceFields, transcript: string): void | Promise<void> {
+  const { customerName, keywords, docNumber, dayContext } = fields;
+  // The amount is what was paid: it says nothing about the invoice's total.
+  const wanted = { customerName, keywords, docNumber, dayContext, docType: 'invoice' };
+  const unpaid = _voiceResolveDocs(wanted).filter(isOwing);
+  if (unpaid.length > 1) {
+    return _voiceDisambiguate(unpaid, _voiceDocDesc, (doc) => _voiceConfirmPayment(doc, fields));
+  }
+  if (unpaid[0]) return _voiceConfirmPayment(unpaid[0], fields);
+  giveUp(
+    {
+      outcome: 'pay-nomatch',
+      status: 'No unpaid invoice found',
+      spoken: 'I could not find an unpaid invoice matching that.',
+    },
+    transcript,
+    'No unpaid invoice matched. Your words are saved below.',
+  );
+}
+
+function isOwing(doc: Doc): boolean {
+  const isOff = doc.status === 'void' || doc.status === 'cancelled';
+  return doc.type === 'invoice' && !isOff && balanceDue(doc, docTotal(doc)) > 0;
+}
+
+async function _voiceConfirmPayment(invoice: Doc, fields: VoiceFields): Promise<void> {
+  const total = docTotal(invoice);
+  const balance = balanceDue(invoice, total);
+  const amount = toCents(Math.min(fields.amount ?? balance, balance));
+  const left = toCents(balance - amount);
+  const isFull = left <= 0;
+  const method = methodOf(fields.method);
+  const customer = customerOf(invoice);
+  const site = (invoice.siteAddress ?? '').split(',').slice(-2).join(',').trim();
+  const paid = toNumber(invoice.amountPaid);
+
+  await proposeChange({
+    title: 'Record payment',
+    lines: [
+      html`<b>${invoice.number}</b>${customer && ` · ${customer}`}`,
+      site && html`<span class="soft">${site}</span>`,
+      html`Invoice total
+        <b>${inCents(total)}</b>${paid > 0 ? ` · already paid ${inCents(paid)}` : ''}`,
+      html`Recording
+        <b>${inCents(amount)}</b>${by(method)}${isFull ? ' — marks it PAID' : ' — part payment'}`,
+    ],
+    button: isFull ? 'Mark paid' : 'Record payment',
+    status: 'Confirm payment?',
+    question: [
+      `Recording ${_voiceSpokenMoney(amount)} against ${spokenNumber(invoice)}`,
+      `${customer && ` for ${customer}`}. `,
+      isFull ? 'That marks it paid in full.' : `That leaves ${_voiceSpokenMoney(left)} owing.`,
+      ' Say yes to confirm.',
+    ].join(''),
+    write: () => _voiceApplyPayment(invoice.id, amount, method),
+  });
+}
+
+function _voiceApplyPayment(invoiceId: string, amount: number, method: PaymentMethod): void {
+  const before = toNumber(find('docs', invoiceId)?.amountPaid);
+  const isRecorded = recordPayment(invoiceId, amount, method);
+  const invoice = find('docs', invoiceId);
+  if (!isRecorded || !invoice) {
+    toast('Could not record that payment');
+    void _voiceSpeak('That did not save. Open the invoice and check it.');
+    return;
+  }
+  // Somebody may have paid a part while the card was waiting: then less was owing.
+  const recorded = toCents(toNumber(invoice.amountPaid) - before);
+  const isPaid = invoice.status === 'paid';
+  const status = isPaid ? 'Marked paid' : 'Payment recorded';
+  endTake(
+    {
+      outcome: 'pay-recorded',
+      did: `pay:${invoiceId}`,
+      status,
+      spoken: isPaid
+        ? `Marked ${spokenNumber(invoice)} paid.`
+        : `Recorded ${_voiceSpokenMoney(recorded)}.`,
+    },
+    outcomeCard(
+      status,
+      [
+        [invoice.number, customerOf(invoice)].filter(Boolean).join(' · '),
+        `${inCents(recorded)}${by(method)}`,
+      ],
+      [{ label: 'Open invoice', press: () => leaveVoice(() => viewDoc(invoiceId)) }],
+    ),
+  );
+}
+
+function methodOf(spoken: string | null | undefined): PaymentMethod {
+  const said = (spoken ?? '').toLowerCase();
+  return METHODS.find(([, words]) => words.test(said))?.[0] ?? 'other';
+}
+
+function by(method: PaymentMethod): string {
+  return method === 'other' ? '' : ` by ${method}`;
+}
+
+function spokenNumber({ number }: Doc): string {
+  return number.replace('-', ' ');
 }

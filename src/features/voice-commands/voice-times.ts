@@ -104,11 +104,16 @@ export function _voiceSpokenTime(time: string | null | undefined): string {
 /** "on Friday at 7 a.m."; day and time may each be missing. */
 export function _voiceSpokenWhen(day: string | null, time: string | null): string {
   const onDay = day ? nearDay(day) || `on ${_VOICE_DAYS[weekdayOf(day)]}` : '';
+  const clock = _voiceSpokenClock(time);
+  return [onDay, clock && `at ${clock}`].filter(Boolean).join(' ');
+}
+
+/** '07:00' as "7 a.m.", '14:30' as "2 30 p.m." */
+export function _voiceSpokenClock(time: string | null | undefined): string {
   const [, hour, minutes] = /^(\d+):(\d\d)/.exec(time ?? '') ?? [];
-  if (!hour) return onDay;
+  if (!hour) return '';
   const past = minutes === '00' ? '' : ` ${minutes}`;
-  const half = Number(hour) < 12 ? 'a.m.' : 'p.m.';
-  return `${onDay} at ${Number(hour) % 12 || 12}${past} ${half}`.trim();
+  return `${Number(hour) % 12 || 12}${past} ${Number(hour) < 12 ? 'a.m.' : 'p.m.'}`;
 }
 
 /** "1234 dollars 50" */

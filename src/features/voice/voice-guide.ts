@@ -1,7 +1,7 @@
 import { guarded } from '#core/guard';
 import { logEvent } from '#data/events';
 import { markCoachSeen } from '#features/coach/coach-marks';
-import { html, nothing, type TemplateResult } from '#ui/paint';
+import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { openScreen } from '#ui/screens';
 
@@ -149,22 +149,28 @@ export function voiceGuideScreen(): TemplateResult {
   return screen({
     id: 'm-voicehelp',
     title: 'Voice Commands',
-    body: html`<p>
-        There are two ways to start: say “Hey Kestravon” hands-free, or tap the mic. You don’t need
-        the exact words below — Kestravon goes by what you mean.
-      </p>
-      ${GUIDE.map(
-        ([category, items]) =>
-          html`<section class="voice-guide">
-            <h2>${category}</h2>
-            ${items.map(guideItem)}
-          </section>`,
-      )}
-      <p class="hint">
-        Not waking up? Check that “Hey Kestravon” is on at the bottom of the Voice screen, and give
-        it a few seconds after the app opens.
-      </p>`,
+    body: html`<div id="voice-guide"></div>`,
+    // Long, and seldom read: the start of the page doesn't carry it.
+    onOpened: () => paint('voice-guide', guide()),
   });
+}
+
+function guide(): TemplateResult {
+  return html`<p>
+      There are two ways to start: say “Hey Kestravon” hands-free, or tap the mic. You don’t need
+      the exact words below — Kestravon goes by what you mean.
+    </p>
+    ${GUIDE.map(
+      ([category, items]) =>
+        html`<section>
+          <h2>${category}</h2>
+          ${items.map(guideItem)}
+        </section>`,
+    )}
+    <p class="hint">
+      Not waking up? Check that “Hey Kestravon” is on at the bottom of the Voice screen, and give it
+      a few seconds after the app opens.
+    </p>`;
 }
 
 function guideItem({ can, say = [], tip }: GuideItem): TemplateResult {

@@ -32,7 +32,10 @@ export function enableMic(on = true): void {
 /** Shows a dialogue's card below the transcript, in place of the one before. */
 export function _voiceShowResult(card: Paintable): void {
   paint('voice-result', card);
-  element('voice-result').hidden = false;
+  const place = element('voice-result');
+  place.hidden = false;
+  // On a phone its buttons would lie below the window.
+  place.scrollIntoView({ block: 'nearest' });
 }
 
 export function clearPanel(): void {

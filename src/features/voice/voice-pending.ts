@@ -1,6 +1,7 @@
-import type { Customer, Doc, Job } from '#core/types';
+import type { Doc, Job } from '#core/types';
+import type { Message } from '#features/inbox/message-delivery';
+import type { Refusal } from '#features/voice-commands/voice-doc-checks';
 import type { SlotProposal } from '#features/slots/slot-finder';
-import type { VoiceFields } from './voice-intent';
 
 /**
  * What the dialogues leave in the session between two steps. All of it ends with the screen and
@@ -18,13 +19,14 @@ export interface VoicePending {
   /** The open pick list. */
   _voiceCandidates: PickList | null;
   _voiceSlotCtx: SlotOffer | null;
-  /** A change of an existing record that waits for its yes. */
-  _voiceActPending: { kind: 'pay' | 'line' | 'resched'; apply: () => void } | null;
-  /** An e-mail whose recipient is to be picked, or confirmed. */
-  _voiceEmailPending: { f: VoiceFields; body: string } | null;
-  _voiceFuzzyPending: { r: EmailRecipient; subj: string; body: string } | null;
+  /** Writes the change of an existing record that waits for its yes. */
+  _voiceActPending: (() => void) | null;
+  /** A dictated e-mail whose recipient is to be picked, or confirmed. */
+  _voiceEmailPending: DictatedEmail | null;
+  _voiceFuzzyPending: AddressedEmail | null;
   _voiceBatch: InvoiceBatch | null;
-  _voiceMarkDoneInv: InvoiceOffer | null;
+  /** The invoice that is offered for a job just marked done. */
+  _voiceMarkDoneInv: Doc | null;
   /** The commit has handed over to a question that speaks its own line. */
   _voiceSkipSayWord: boolean;
 }
@@ -61,29 +63,26 @@ export interface SlotOffer {
   wantedDayName: string;
 }
 
-export interface EmailRecipient {
-  to: string;
+export type DictatedEmail = Pick<Message, 'subject' | 'body'>;
+
+export interface AddressedEmail extends Message {
+  /** What the recipient is called. */
   who: string;
-  /** The name was guessed: it's confirmed first. */
-  fuzzy?: boolean;
-  job?: Job | null;
-  customer?: Customer;
 }
 
+/** The invoices of a day, none of them stored yet. */
 export interface InvoiceBatch {
-  day: string;
-  drafts: { job: Job; doc: Doc; willSend: boolean }[];
+  drafts: readonly BatchDraft[];
+  /** They were asked to be sent, as far as they can be. */
   sendReq: boolean;
-  skippedNoEmail: number;
-  blockedPricing: number;
-  gen: number;
 }
 
-export interface InvoiceOffer {
+export interface BatchDraft {
   doc: Doc;
-  email: string;
-  needsPrice?: boolean;
-  gen: number;
+  /** Its job is finished with it. */
+  markDone: boolean;
+  /** Null when it can go to its customer. */
+  refusal: Refusal | null;
 }
 
 export function nothingPending(): VoicePending {

@@ -1,5 +1,5 @@
 import { guarded } from '#core/guard';
-import { coachVoice } from '#features/coach/coach-marks';
+import { coachVoice } from '#features/coach/coach-triggers';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { element, html, type TemplateResult } from '#ui/paint';

@@ -2,7 +2,7 @@
  * The one voice session of the page: what the engine is doing, what was said last, and what the
  * dialogues have left between their steps.
  */
-import type { VoiceIntent } from './voice-intent';
+import type { VoiceFields, VoiceIntent } from './voice-intent';
 import { nothingPending, type PendingKind, type VoicePending } from './voice-pending';
 
 export type VoiceState = 'idle' | 'listening' | 'processing' | 'confirming' | 'picking';
@@ -30,7 +30,11 @@ export interface VoiceSession extends VoicePending {
   /** What was committed last: it picks the closing word and what the saved card opens. */
   _voicePendingKindLast: PendingKind | 'send-after-save';
   _voiceSavedJobId: string | null;
-  _voiceLastDocAttempt: { type: 'quote' | 'invoice'; f: object; transcript: string } | null;
+  _voiceLastDocAttempt: {
+    type: 'quote' | 'invoice';
+    f: VoiceFields;
+    transcript: string;
+  } | null;
   _voiceHandOffJobId: string | null;
   _voiceHandOffKind: 'nav' | 'omw' | '';
   _voiceHandOffTargetKind: 'job' | 'visit' | '';

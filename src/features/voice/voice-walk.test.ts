@@ -2,7 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pick, type Random, randomNumbers } from '#core/random-versions';
 import type { PhonePlugins } from '#platform/phone-plugins';
 import { type ScriptedRecogniser, scriptedRecogniser } from '#platform/scripted-recogniser';
-import { voiceCancelExternalCapture, voiceCaptureText } from './voice-dictation';
+import {
+  voiceCancelExternalCapture,
+  voiceCaptureText,
+  voiceFinishExternalCapture,
+} from './voice-dictation';
 import { _voiceListenMatch } from './voice-listening';
 import { _voiceEndRound, _voiceRound } from './voice-rounds';
 import { openVoice, voiceMicTap } from './voice-screen';
@@ -31,6 +35,7 @@ vi.mock('#ui/paint', async (original) => ({
     return elements.get(id);
   },
 }));
+vi.mock('#features/coach/coach-triggers', () => ({ coachVoice: vi.fn() }));
 vi.mock('#ui/screens', () => ({ _screenStack: ['m-voice'], openScreen: vi.fn() }));
 vi.mock('#data/backend-client', () => ({
   efFetch: () =>
@@ -196,8 +201,7 @@ test('never two microphones, never one left on, and the mic button always comes 
       if (ends) {
         // Nothing that was under way may act from here on.
         const count = done.length;
-        const late = [...waiting.splice(0)];
-        for (const one of late) one.settle(true);
+        for (const one of waiting.splice(0)) one.settle(true);
         while (requests.length) requests.pop()!.send({ text: 'too late' });
         recogniser.hear('yes');
         await vi.advanceTimersByTimeAsync(1500);
@@ -230,4 +234,56 @@ test('never two microphones, never one left on, and the mic button always comes 
   // The walk says something only if commands and dictations do come through.
   const commands = done.filter((words) => !words.startsWith('dictated'));
   expect(commands.length).toBeGreaterThan(10);
+});
+
+/** A take that says something, up to its request for words. */
+async function speakUntilAsked(): Promise<void> {
+  await vi.advanceTimersByTimeAsync(10);
+  waiting.pop()!.settle(true);
+  await vi.advanceTimersByTimeAsync(10);
+  await talk();
+}
+
+test('a dictation gets its words once, and runs no command', async () => {
+  const [onText, onState, onError, refused] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()];
+  void voiceCaptureText(onText, onState, onError);
+  void voiceCaptureText(undefined, undefined, refused);
+  expect(refused).toHaveBeenCalledWith('The microphone is already in use.');
+  await speakUntilAsked();
+  expect(onState).toHaveBeenCalledWith('listening', expect.stringContaining('heard you'));
+  voiceFinishExternalCapture();
+  requests.pop()!.send({ text: ' How do I add a client ' });
+  await vi.advanceTimersByTimeAsync(10);
+  expect(onText.mock.calls).toEqual([['How do I add a client']]);
+
+  void voiceCaptureText(onText, onState, onError);
+  await speakUntilAsked();
+  voiceFinishExternalCapture();
+  requests.pop()!.send({ error: 'busy' });
+  await vi.advanceTimersByTimeAsync(10);
+  expect(onError.mock.calls).toEqual([['Dictation failed — HTTP 200 — busy']]);
+  expect([onText.mock.calls.length, done, voice._voiceState]).toEqual([1, [], 'idle']);
+});
+
+test('while the microphone opens, another tap does nothing', async () => {
+  void voiceMicTap();
+  void voiceMicTap();
+  await vi.advanceTimersByTimeAsync(10);
+  void voiceMicTap();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(waiting).toHaveLength(1);
+});
+
+test('a phone whose page may not record uses its recorder, until the next tap', async () => {
+  void voiceMicTap();
+  await vi.advanceTimersByTimeAsync(10);
+  for (const isFine of [false, true, true]) {
+    waiting.pop()!.settle(isFine);
+    await vi.advanceTimersByTimeAsync(10);
+  }
+  expect([recorderOn, voice._voiceState]).toEqual([true, 'listening']);
+  await vi.advanceTimersByTimeAsync(60_000);
+  void voiceMicTap();
+  await vi.advanceTimersByTimeAsync(10);
+  expect([recorderOn, requests.length]).toEqual([false, 1]);
 });

@@ -12,9 +12,17 @@ export interface Verdict {
   text: string;
 }
 
-export const thresholdOf = (snapshot: WakeSnapshot): number => snapshot.threshold ?? 0.5;
-export const deadLevelOf = (snapshot: WakeSnapshot): number => snapshot.wedgeRmsMax ?? 10;
-export const deadSecondsOf = (snapshot: WakeSnapshot): number => snapshot.wedgeSeconds ?? 5;
+export function thresholdOf({ threshold = 0.5 }: WakeSnapshot): number {
+  return threshold;
+}
+
+export function deadLevelOf({ wedgeRmsMax = 10 }: WakeSnapshot): number {
+  return wedgeRmsMax;
+}
+
+export function deadSecondsOf({ wedgeSeconds = 5 }: WakeSnapshot): number {
+  return wedgeSeconds;
+}
 
 /** The middle of the levels of the last seconds, the loudest and the best score; -1 without any. */
 export function lastSeconds(

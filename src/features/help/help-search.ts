@@ -1,0 +1,114 @@
+/** Finds the entries that answer a question: on the device, without a network. */
+import { guarded } from '#core/guard';
+import { isEmployeeDevice } from '#data/roles';
+import { supRole } from '#data/session';
+import { HELP_FAQS } from './help-catalogue';
+import type { HelpFaqEntry, HelpRole } from './help-entry';
+
+export interface RankedHit {
+  entry: HelpFaqEntry;
+  score: number;
+  /** The question is one of the entry's own phrases. */
+  exact: boolean;
+}
+
+export interface HelpLookup {
+  /** The first hit is sure enough to be shown at once. */
+  direct: boolean;
+  best?: RankedHit;
+  choices: RankedHit[];
+}
+
+/** Words that say nothing about what is asked. */
+const _HELP_STOP = new Set(
+  (
+    'a an the i my me we our please do does did how where what when can could would is are to of ' +
+    'for in on at from with and or it this that kestravon'
+  ).split(' '),
+);
+
+/** Different words for one thing. */
+const FOLDS: readonly [words: RegExp, word: string][] = [
+  [/\b(?:bills?)\b/g, 'invoice'],
+  [/\b(?:prices?|estimates?)\b/g, 'quote'],
+  [/\b(?:payments?)\b/g, 'paid'],
+  [/\b(?:regos?|registrations?)\b/g, 'rego'],
+  [/\b(?:kays?|kilometres?|kilometers?)\b/g, 'km'],
+];
+
+const EXACT_SCORE = 10;
+const DIRECT_SCORE = 0.78;
+const DIRECT_LEAD = 0.12;
+export const MOST_CHOICES = 3;
+
+/** A text by its words alone: neither case nor punctuation counts. */
+export function helpNormalise(text?: string): string {
+  let normal = (text ?? '').toLowerCase();
+  for (const [words, word] of FOLDS) normal = normal.replace(words, word);
+  return normal.replace(/[^a-z0-9]+/g, ' ').trim();
+}
+
+/** The words that say what a text is about, each once. */
+export function helpTokens(text?: string): string[] {
+  return wordsOf(helpNormalise(text));
+}
+
+function wordsOf(normal: string): string[] {
+  return [...new Set(normal.split(' '))].filter((word) => word && !_HELP_STOP.has(word));
+}
+
+export function helpRole(): HelpRole {
+  if (guarded('crew phone', isEmployeeDevice)) return 'crew';
+  return supRole() ?? 'owner';
+}
+
+export function _helpAllowedEntries(role: HelpRole): HelpFaqEntry[] {
+  return HELP_FAQS.filter(({ roles }) => roles.includes(role));
+}
+
+interface Vocabulary {
+  phrases: readonly string[];
+  words: ReadonlySet<string>;
+}
+
+/** Made when an entry is first searched: the search runs on every key that is pressed. */
+const vocabularies = new WeakMap<HelpFaqEntry, Vocabulary>();
+
+function vocabularyOf(entry: HelpFaqEntry): Vocabulary {
+  let vocabulary = vocabularies.get(entry);
+  if (!vocabulary) {
+    const phrases = [entry.title, ...entry.aliases].map(helpNormalise);
+    vocabulary = { phrases, words: new Set(wordsOf(phrases.join(' '))) };
+    vocabularies.set(entry, vocabulary);
+  }
+  return vocabulary;
+}
+
+/** The entries that have to do with a question, best first. */
+export function helpSearch(question: string, role = helpRole()): RankedHit[] {
+  const asked = helpNormalise(question);
+  if (!asked) return [];
+  const words = wordsOf(asked);
+  return _helpAllowedEntries(role)
+    .map((entry) => hitOf(entry, asked, words))
+    .filter(({ score }) => score > 0)
+    .sort((one, other) => other.score - one.score || (one.entry.id < other.entry.id ? -1 : 1));
+}
+
+function hitOf(entry: HelpFaqEntry, asked: string, words: readonly string[]): RankedHit {
+  const { phrases, words: known } = vocabularyOf(entry);
+  if (phrases.includes(asked)) return { entry, score: EXACT_SCORE, exact: true };
+  const hits = words.filter((word) => known.has(word)).length;
+  const cover = words.length ? hits / words.length : 0;
+  const focus = known.size ? hits / Math.min(known.size, Math.max(words.length, 5)) : 0;
+  const isPart = phrases.some((phrase) => phrase.includes(asked) || asked.includes(phrase));
+  return { entry, score: cover * 0.72 + focus * 0.12 + (isPart ? 0.16 : 0), exact: false };
+}
+
+export function helpLookup(question: string, role = helpRole()): HelpLookup {
+  const hits = helpSearch(question, role);
+  const [best, second] = hits;
+  const lead = best ? best.score - (second?.score ?? -Infinity) : 0;
+  const isSure = !!best && best.score >= DIRECT_SCORE && lead >= DIRECT_LEAD;
+  return { direct: !!best?.exact || isSure, best, choices: hits.slice(0, MOST_CHOICES) };
+}

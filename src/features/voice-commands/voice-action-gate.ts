@@ -1,0 +1,128 @@
+import { _dbg, _vlogSeg } from '#features/voice/voice-log';
+import {
+  _voiceMicVisual,
+  _voiceSetStatus,
+  _voiceShowResult,
+  _voiceShowTranscript,
+} from '#features/voice/voice-panel';
+import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
+import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
+import { voice } from '#features/voice/voice-session';
+import { _voiceSpeak } from '#features/voice/voice-speech';
+import { wait } from '#features/voice/voice-waits';
+import { _wakeAck } from '#features/voice/wake-chimes';
+import { toast } from '#ui/message-bar';
+import { html } from '#ui/paint';
+import { hearYesNo } from './voice-answer';
+import type { CardRow } from './voice-confirm-card';
+import { _voiceHandOffReset, outcomeCard } from './voice-outcome';
+
+/**
+ * What a spoken change of an existing record passes through: it's shown and read back, and written
+ * only after a clear yes or a tap. Silence writes nothing.
+ */
+
+const TAP = 'Tap the button below to confirm';
+/** The microphone would still hear the end of the question. */
+const ECHO_MS = 250;
+
+export interface ProposedChange {
+  title: string;
+  /** Of the card. */
+  lines: readonly CardRow[];
+  button: string;
+  status: string;
+  /** Ends in a sentence that begins with "Say yes". */
+  question: string;
+  write: () => void;
+}
+
+export async function proposeChange(change: ProposedChange): Promise<void> {
+  _voiceShowTranscript(voice._voiceTranscript);
+  voice._voiceActPending = change.write;
+  _voiceActCard(change);
+  if (await _voiceConfirmAct(change.question, change.status)) voiceActConfirm();
+}
+
+function _voiceActCard({ title, lines, button }: ProposedChange): void {
+  _voiceShowResult(
+    outcomeCard(
+      title,
+      lines,
+      [
+        { label: button, press: voiceActConfirm, look: 'gold' },
+        { label: 'Cancel', press: voiceActCancel },
+      ],
+      html`<p class="voice-question">${_voiceCanHearAnswers() ? 'say yes to confirm' : TAP}</p>`,
+    ),
+  );
+}
+
+/** Reads the change back and listens once. True only after a clear yes. */
+export async function _voiceConfirmAct(line: string, status = 'Confirm?'): Promise<boolean> {
+  let isAgreed = false;
+  await _voiceRound(async (isOn) => {
+    voice._voiceState = 'confirming';
+    _voiceSetStatus(status);
+    _vconf(`gate round=${voice._voiceConfirmGen} letters=${line.length}`);
+    if (_voiceCanHearAnswers()) {
+      isAgreed = await ask(line, isOn);
+    } else {
+      _voiceSetStatus(TAP);
+      await _voiceSpeak(`${line.replace(/\s*say yes[^.]*\.$/i, '')} ${TAP}.`);
+    }
+    if (isOn()) voice._voiceState = 'idle';
+  });
+  return isAgreed;
+}
+
+async function ask(line: string, isOn: () => boolean): Promise<boolean> {
+  await _voiceSpeak(line);
+  if (isOn()) await wait(ECHO_MS);
+  if (!isOn()) return false;
+  _voiceSetStatus('Wait for the tone…');
+  const answer = await hearYesNo('act', {
+    onLive() {
+      _voiceSetStatus('Listening — say yes or no');
+      void _wakeAck();
+    },
+  });
+  _vconf(isOn() ? `answer ${answer}` : 'ended from elsewhere');
+  if (!isOn()) return false;
+  if (answer === 'yes') return true;
+  const isNo = answer === 'no';
+  _voiceSetStatus(isNo ? 'Left it' : 'Tap to confirm');
+  void _voiceHandOffReset(
+    isNo
+      ? 'Left it. Nothing changed.'
+      : 'I did not catch that, so I have not changed anything. Tap to confirm.',
+  );
+  return false;
+}
+
+function voiceActConfirm(): void {
+  const write = takeChange();
+  if (write) write();
+  else toast('Nothing waiting');
+}
+
+function voiceActCancel(): void {
+  takeChange();
+  _voiceShowResult(outcomeCard('Cancelled — nothing changed.', []));
+  toast('Cancelled');
+}
+
+/** Whoever takes it ends the question: it's written once, whatever is still heard. */
+function takeChange(): (() => void) | null {
+  const write = voice._voiceActPending;
+  voice._voiceActPending = null;
+  _voiceEndRound();
+  _voiceMicVisual(false);
+  voice._voiceState = 'idle';
+  return write;
+}
+
+function _vconf(message: string): void {
+  _dbg('VCONF', message);
+  _vlogSeg(message, 'confirm');
+}

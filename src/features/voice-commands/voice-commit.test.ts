@@ -1,0 +1,146 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Doc, Job } from '#core/types';
+import { hold, lists } from '#data/lists';
+import { autoInvoice } from '#features/documents/auto-invoice';
+import { emailWithPDF } from '#features/documents/send-document';
+import type { PendingKind, SendDecision } from '#features/voice/voice-pending';
+import { dropPending, voice } from '#features/voice/voice-session';
+import { swipeDone } from '#features/schedule/swipe-done';
+import { _voiceCommitJob } from './voice-commit';
+import { _voiceMarkDonePostInvoice } from './voice-invoice-offer';
+import { showGone, showRefusal } from './voice-refusals';
+import { _voiceShowSavedCard } from './voice-saved-card';
+
+vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn() }));
+vi.mock('#features/places/geocoding', () => ({ geoStampDoc: vi.fn(), geoStampJob: vi.fn() }));
+const whenFinished = vi.hoisted(() => vi.fn());
+vi.mock('#features/schedule/swipe-done', () => ({
+  swipeDone: vi.fn((id: string) => {
+    whenFinished();
+    hold(
+      'jobs',
+      lists.jobs.map((job) => (job.id === id ? { ...job, status: 'done' } : job)),
+    );
+  }),
+}));
+vi.mock('./voice-invoice-offer', () => ({ _voiceMarkDonePostInvoice: vi.fn() }));
+vi.mock('./voice-refusals', () => ({ showGone: vi.fn(), showRefusal: vi.fn() }));
+vi.mock('./voice-saved-card', () => ({ _voiceShowSavedCard: vi.fn() }));
+
+const LINE = { desc: 'Gutter', qty: '1', price: '60' };
+const QUOTE: Doc = {
+  id: 'd_new',
+  number: 'QT-002',
+  type: 'quote',
+  status: 'draft',
+  custEmail: 'mary@example.com',
+  items: [LINE],
+};
+const JOB: Job = {
+  id: 'j_1',
+  status: 'pending',
+  date: '2026-12-23',
+  customerName: 'Mary',
+  price: 100,
+};
+const INVOICE: Doc = { ...QUOTE, number: 'INV-001', type: 'invoice', jobId: 'j_1' };
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  dropPending();
+  autoInvoice._suppressAutoInvOnce = false;
+  hold('docs', []);
+  hold('jobs', [JOB]);
+});
+
+function commit(
+  kind: PendingKind,
+  record: Job | Doc,
+  meta: SendDecision | null = null,
+  isSpoken = true,
+): boolean {
+  Object.assign(voice, {
+    _voicePendingKind: kind,
+    _voicePendingJob: record,
+    _voicePendingMeta: meta,
+    _voicePendingChecks: ['check it'],
+    _voiceConfirmBusy: isSpoken,
+  });
+  const isSending = _voiceCommitJob();
+  // Whatever comes a second time finds nothing.
+  expect(_voiceCommitJob()).toBe(false);
+  return isSending;
+}
+
+test.each<[string, Partial<Doc>, boolean]>([
+  ['a draft that may go', {}, true],
+  ['a crew line without a price', { items: [LINE, { ...LINE, price: '', _crew: 'x' }] }, false],
+  ['a document for nothing', { items: [{ ...LINE, price: '0' }] }, false],
+  ['a customer without an address', { custEmail: '' }, false],
+])('%s is saved, and sent only when it can be', (_, fields, isSent) => {
+  expect(commit('doc', { ...QUOTE, ...fields }, { sendIt: true })).toBe(isSent);
+  expect(lists.docs).toMatchObject([{ id: 'd_new', number: 'QT-002', status: 'draft' }]);
+  expect(vi.mocked(emailWithPDF).mock.calls).toEqual(isSent ? [['d_new', true]] : []);
+  expect(voice._voicePendingKindLast).toBe(isSent ? 'send-after-save' : 'doc');
+  expect(_voiceShowSavedCard).toHaveBeenCalledExactlyOnceWith(lists.docs[0], ['check it']);
+
+  // The stored one is refused aloud instead.
+  voice._voiceSkipSayWord = false;
+  expect(commit('send', lists.docs[0]!)).toBe(isSent);
+  expect(voice._voiceSkipSayWord).toBe(!isSent);
+  expect(showRefusal).toHaveBeenCalledTimes(isSent ? 0 : 1);
+});
+
+test('a number that another device has used meanwhile isn’t given twice', () => {
+  hold('docs', [{ ...QUOTE, id: 'd_other' }]);
+  commit('doc', QUOTE);
+  expect(lists.docs.map(({ number }) => number)).toEqual(['QT-002', 'QT-003']);
+});
+
+test.each<[Job['status'], boolean, Job['status']]>([
+  ['pending', true, 'invoiced'],
+  ['done', false, 'invoiced'],
+  ['pending', false, 'pending'],
+])('a %s job, to be marked done: %s, is %s with its invoice', (status, markDone, after) => {
+  hold('jobs', [{ ...JOB, status, seriesId: 's', seriesFreq: '7' }]);
+  let invoices = 0;
+  vi.mocked(whenFinished).mockImplementation(() => (invoices = lists.docs.length));
+  commit('invjob', INVOICE, { jobId: 'j_1', markDone });
+  // Else finishing the job would offer another one.
+  expect(invoices).toBe(markDone ? 1 : 0);
+  expect(lists.jobs[0]).toMatchObject({ status: after });
+  // The next visit of the series comes with it.
+  expect(lists.jobs).toHaveLength(after === 'invoiced' ? 2 : 1);
+  expect(emailWithPDF).not.toHaveBeenCalled();
+});
+
+test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; isOffered: boolean }>([
+  { what: 'a job with a price', isOffered: true },
+  { what: 'a job without', job: { price: 0 }, isOffered: false },
+  { what: 'a job with an invoice', docs: [INVOICE], isOffered: false },
+  { what: 'open-ended work', job: { ongoing: true }, isOffered: false },
+  { what: 'a job for nobody', job: { customerName: ' ' }, isOffered: false },
+])('$what is finished: invoice offered $isOffered', ({ job, docs = [], isOffered }) => {
+  hold('jobs', [{ ...JOB, ...job }]);
+  hold('docs', docs);
+  commit('jobdone', JOB);
+  expect(lists.jobs[0]?.status).toBe('done');
+  expect(_voiceMarkDonePostInvoice).toHaveBeenCalledTimes(isOffered ? 1 : 0);
+  expect(_voiceShowSavedCard).toHaveBeenCalledTimes(isOffered ? 0 : 1);
+  expect(autoInvoice._suppressAutoInvOnce).toBe(isOffered);
+  expect(voice._voiceSkipSayWord).toBe(isOffered);
+});
+
+test('a job that was finished or deleted meanwhile isn’t said to be done', () => {
+  hold('jobs', [{ ...JOB, status: 'invoiced' }]);
+  commit('jobdone', JOB);
+  hold('jobs', []);
+  commit('jobdone', JOB, null, false);
+  expect(vi.mocked(showGone).mock.calls).toEqual([
+    ['That job is already invoiced'],
+    ['That job isn’t there any more'],
+  ]);
+  expect(swipeDone).not.toHaveBeenCalled();
+  // After a tap there is no word to leave out: the next confirmation says its own.
+  expect(voice._voiceSkipSayWord).toBe(false);
+});

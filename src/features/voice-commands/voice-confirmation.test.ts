@@ -1,0 +1,216 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Doc, Job } from '#core/types';
+import { _voiceListenMatch } from '#features/voice/voice-listening';
+import { _voiceShowResult } from '#features/voice/voice-panel';
+import type { PendingKind, SendDecision } from '#features/voice/voice-pending';
+import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
+import { dropPending, nextTake, voice } from '#features/voice/voice-session';
+import { _voiceSpeak } from '#features/voice/voice-speech';
+import { _voiceCommitJob } from './voice-commit';
+import { voiceConfirmSave, voiceReadAgain, voiceSlotAnother } from './voice-confirm-buttons';
+import { _voiceConfirmRound, _voiceConfirmStart, voiceDiscardPending } from './voice-confirmation';
+
+vi.mock('#features/voice/voice-panel', () => ({
+  _voiceSetStatus: vi.fn(),
+  _voiceShowResult: vi.fn(),
+  _voiceMicVisual: vi.fn(),
+  enableMic: vi.fn(),
+  _voiceResetUI: () => {
+    nextTake();
+    dropPending();
+    voice._voiceState = 'idle';
+  },
+}));
+vi.mock('#features/voice/voice-recogniser', () => ({ _voiceCanHearAnswers: vi.fn() }));
+vi.mock('#features/voice/voice-speech', () => ({ _voiceSpeak: vi.fn(), _voiceTtsStop: vi.fn() }));
+vi.mock('#features/voice/voice-listening', () => ({
+  _voiceListenMatch: vi.fn(),
+  stopListening: vi.fn(),
+}));
+vi.mock('./voice-commit', () => ({ _voiceCommitJob: vi.fn() }));
+
+const JOB: Job = { id: 'j', type: 'Gutter clean', date: '2026-12-24', time: '10:00' };
+const QUOTE: Doc = { id: 'd', number: 'QT-007', type: 'quote', customerName: 'Mary' };
+
+/** What is said into the next listenings, one after the other; the two words as "TOKEN". */
+let answers: string[];
+let spoken: string[];
+/** What each commit was asked to do with the document. */
+let commits: (boolean | undefined)[];
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers({ now: new Date('2026-12-23T10:15:00+10:00') });
+  nextTake();
+  dropPending();
+  Object.assign(voice, { _voiceState: 'idle', _voiceConfirmBusy: false });
+  answers = [];
+  spoken = [];
+  commits = [];
+  vi.mocked(_voiceCanHearAnswers).mockReturnValue(true);
+  vi.mocked(_voiceSpeak).mockImplementation(async (text) => void spoken.push(text ?? ''));
+  vi.mocked(_voiceListenMatch).mockImplementation(async (_, judge) => {
+    const { a, b } = voice._voiceToken ?? { a: '', b: '' };
+    const heard = (answers.shift() ?? '').replace('TOKEN', `${a} ${b}`);
+    return { verdict: (heard && judge(heard)) || null, heard };
+  });
+  vi.mocked(_voiceCommitJob).mockImplementation(() => {
+    const { _voicePendingKind: kind, _voicePendingMeta: meta } = voice;
+    commits.push(meta?.sendIt);
+    voice._voicePendingJob = null;
+    const isSending = kind === 'send' || !!meta?.sendIt;
+    voice._voicePendingKindLast = kind === 'doc' && isSending ? 'send-after-save' : kind;
+    return isSending;
+  });
+});
+
+async function confirm(
+  kind: PendingKind,
+  meta: SendDecision | null,
+  ...said: string[]
+): Promise<void> {
+  answers = said;
+  voice._voicePendingKind = kind;
+  voice._voicePendingJob = kind === 'job' || kind === 'jobdone' ? JOB : QUOTE;
+  voice._voicePendingMeta = meta;
+  _voiceConfirmStart();
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+test.each<[PendingKind, SendDecision | null, string[], string]>([
+  ['job', null, ['yeah mate'], 'Saved.'],
+  ['job', null, ['um', 'yes'], 'Saved.'],
+  ['jobdone', null, ['yep'], 'Done.'],
+  ['doc', {}, ['yes'], 'Saved.'],
+  ['doc', { canSend: true }, ['save'], 'Saved as a draft.'],
+  ['doc', { canSend: true }, ['TOKEN'], 'Saved and sending.'],
+  ['doc', { sendIt: true }, ['yes', 'send it', 'TOKEN'], 'Saved and sending.'],
+  ['invjob', { sendIt: true }, ['TOKEN'], 'Invoiced.'],
+  ['invjob', { canSend: true }, ['keep it'], 'Saved as a draft.'],
+  ['send', null, ['yes', 'TOKEN'], 'Sent.'],
+])('%s %j, answered with %j: “%s”', async (kind, meta, said, word) => {
+  await confirm(kind, meta, ...said);
+  expect(commits).toHaveLength(1);
+  expect(spoken.at(-1)).toBe(word);
+  expect(voice).toMatchObject({
+    _voiceState: 'idle',
+    _voiceToken: null,
+    _voiceConfirmBusy: false,
+  });
+});
+
+test.each<[PendingKind, SendDecision | null, string[], isLeftOpen: boolean]>([
+  ['job', null, ['no'], false],
+  ['job', null, ['yes, no, wrong one'], false],
+  ['doc', { canSend: true }, ['cancel that'], false],
+  // Only the two words send, and nothing is saved by silence.
+  ['send', null, ['yes', 'send it', 'go on'], true],
+  ['doc', { sendIt: true }, ['yes', 'save', ''], true],
+  ['doc', { canSend: true }, ['', '', ''], true],
+  ['job', null, ['', 'what?'], true],
+])('%s %j, answered with %j, saves nothing', async (kind, meta, said, isLeftOpen) => {
+  await confirm(kind, meta, ...said, 'yes', 'TOKEN');
+  expect(commits).toEqual([]);
+  expect(voice._voiceConfirmBusy).toBe(false);
+  expect(voice._voiceState).toBe(isLeftOpen ? 'confirming' : 'idle');
+  expect(voice._voicePendingJob !== null).toBe(isLeftOpen);
+});
+
+test('two words that come too late don’t count, and new ones are asked for', async () => {
+  const words: string[] = [];
+  vi.mocked(_voiceListenMatch).mockImplementation(async (_, judge) => {
+    const heard = `${voice._voiceToken?.a} ${voice._voiceToken?.b}`;
+    words.push(heard);
+    // The recogniser took long to come up.
+    if (words.length === 1) vi.setSystemTime(Date.now() + 26_000);
+    return { verdict: judge(heard) || null, heard };
+  });
+  vi.spyOn(Math, 'random')
+    .mockReturnValueOnce(0)
+    .mockReturnValueOnce(0)
+    .mockReturnValueOnce(0.5)
+    .mockReturnValueOnce(0.5);
+  await confirm('send', null);
+  expect(words[1]).not.toBe(words[0]);
+  expect(commits).toHaveLength(1);
+  expect(spoken.slice(1)).toEqual([`Say: ${words[1]}.`, 'Sent.']);
+});
+
+test('a tap while it listens decides once, whatever is still heard', async () => {
+  let hear = () => {};
+  vi.mocked(_voiceListenMatch).mockImplementation(
+    (_, judge) =>
+      new Promise((resolve) => {
+        hear = () => resolve({ verdict: judge('yes') || null, heard: 'yes' });
+      }),
+  );
+  for (const tap of [voiceConfirmSave, voiceDiscardPending]) {
+    commits = [];
+    await confirm('job', null);
+    tap();
+    hear();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(commits).toHaveLength(tap === voiceConfirmSave ? 1 : 0);
+    expect(voice._voiceState).toBe('idle');
+  }
+});
+
+test('the answer to a closed screen is nobody’s', async () => {
+  vi.mocked(_voiceSpeak).mockImplementationOnce(async () => {
+    nextTake();
+    dropPending();
+  });
+  await confirm('job', null, 'yes');
+  expect(_voiceListenMatch).not.toHaveBeenCalled();
+  expect(commits).toEqual([]);
+});
+
+test('where nothing can be heard, it reads back and waits for a tap', async () => {
+  vi.mocked(_voiceCanHearAnswers).mockReturnValue(false);
+  await confirm('send', null);
+  await _voiceConfirmRound(false);
+  expect(spoken).toEqual([
+    'Sending quote for Mary. QT 007. Total 0 dollars. No photos attached. Tap the button below to send it, or Discard.',
+  ]);
+  await voiceReadAgain();
+  expect(spoken).toHaveLength(2);
+  expect(_voiceListenMatch).not.toHaveBeenCalled();
+  expect(voice._voiceState).toBe('confirming');
+});
+
+test('another slot is found by voice and by tap, before any yes counts', async () => {
+  const slots = ['08:00', '11:00', '14:00'].map((time) => ({ date: '2026-12-24', time }));
+  const offer = {
+    kind: 'job',
+    list: slots as never,
+    idx: 0,
+    clashName: 'Steven',
+    wantedTime: '08:00',
+    widened: false,
+    wantedDayName: '',
+  } as const;
+  voice._voiceSlotCtx = offer;
+  vi.mocked(_voiceCommitJob).mockImplementationOnce(() => {
+    expect(voice._voicePendingJob).toMatchObject({ id: 'j', time: '08:00' });
+    return false;
+  });
+  await confirm('job', null, 'yes, a different one', 'another', 'hm', 'find another', 'yes');
+  expect(spoken).toEqual([
+    expect.stringMatching(
+      /^New job.*Say yes to save it, or no to discard\. Or say find another\.$/,
+    ),
+    expect.stringMatching(/^How about tomorrow at 11 a m\. Say yes/),
+    expect.stringMatching(/^How about tomorrow at 2 p m\. Say yes/),
+    'Say yes to save it, or no.',
+    expect.stringMatching(/^How about tomorrow at 8 a m\. That’s back to the first one\. Say yes/),
+    'Saved.',
+  ]);
+
+  voice._voiceSlotCtx = offer;
+  await confirm('job', null, '', '');
+  answers = ['yes'];
+  void voiceSlotAnother();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(spoken.at(-1)).toBe('Saved.');
+  expect(_voiceShowResult).toHaveBeenCalled();
+});

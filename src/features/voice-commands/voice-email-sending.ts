@@ -1,0 +1,69 @@
+import { lists } from '#data/lists';
+import { openCompose } from '#features/inbox/composer';
+import { _cmpDeliver, type Message } from '#features/inbox/message-delivery';
+import { _vlogEnd, _vlogSet } from '#features/voice/voice-log';
+import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
+import type { AddressedEmail } from '#features/voice/voice-pending';
+import { sameTake } from '#features/voice/voice-session';
+import { toast } from '#ui/message-bar';
+import { control, html, type Paintable } from '#ui/paint';
+import { _voiceHandOffReset, type CardButton, leaveVoice, outcomeCard } from './voice-outcome';
+
+/** Says whom it goes to, with the words on screen: until that has been said it can be stopped. */
+export async function announceAndSend(email: AddressedEmail): Promise<void> {
+  const isOn = sameTake();
+  _vlogSet('out', `email:${email.to}`);
+  _voiceEmailCard(`Sending to ${email.who}…`, email);
+  await _voiceHandOffReset(`Emailing ${email.who}. It is on screen if you want to check it.`);
+  if (isOn()) await sendNow(email);
+  else toast(`The email to ${email.who} was not sent.`);
+}
+
+/** The card says what has become of it, and keeps the words of what didn't go out. */
+export async function sendNow(email: AddressedEmail): Promise<void> {
+  const isOn = sameTake();
+  _voiceEmailCard(`Sending to ${email.who}…`, email);
+  const isSent = await _cmpDeliver(email);
+  if (!isOn()) return;
+  if (isSent) {
+    _vlogEnd('email-sent');
+    _voiceEmailCard('Email sent', email);
+    return;
+  }
+  _vlogEnd('email-failed');
+  const open = () => leaveVoice(() => writeByHand(email));
+  _voiceEmailCard(
+    mayHaveArrived(email) ? 'The email may not have arrived' : 'Email not sent',
+    email,
+    [{ label: 'Open the email', press: open }],
+  );
+}
+
+/** Nobody answered in time: only the log of e-mails tells that from a refusal. */
+function mayHaveArrived({ to, body }: Message): boolean {
+  const logged = lists.sentLog.filter((entry) => entry.to === to && entry.body === body);
+  return logged.toSorted((a, b) => (a.at < b.at ? 1 : -1))[0]?.status === 'unsure';
+}
+
+function _voiceEmailCard(
+  title: string,
+  email: AddressedEmail,
+  buttons: readonly CardButton[] = [],
+): void {
+  _voiceSetStatus(title);
+  _voiceShowResult(outcomeCard(title, emailLines(email), buttons));
+}
+
+export function emailLines({ who, to, subject, body }: AddressedEmail): Paintable[] {
+  return [
+    html`To <b>${who}</b> · ${to}`,
+    `Subject · ${subject}`,
+    html`<span class="voice-words as-typed">${body}</span>`,
+  ];
+}
+
+/** Opens it in the composer, where what is missing can be added. */
+export function writeByHand({ to, subject, body, jobId, docId }: Message): void {
+  openCompose(to, subject, jobId, docId);
+  control('cmp-body').value = body;
+}

@@ -1,0 +1,270 @@
+import { guarded } from '#core/guard';
+import { docTotal, inCents } from '#core/money';
+import type { Doc } from '#core/types';
+import { customerOf } from '#data/names';
+import { find } from '#data/records';
+import { invoiceOfJob } from '#features/documents/invoice-from-job';
+import { emailWithPDF } from '#features/documents/send-document';
+import { swipeDone } from '#features/schedule/swipe-done';
+import { _voiceHybridWord, _voiceParseYesNo } from '#features/voice/voice-answers';
+import { _vlogTok } from '#features/voice/voice-log';
+import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
+import type { BatchDraft, InvoiceBatch } from '#features/voice/voice-pending';
+import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
+import { _voiceEndRound } from '#features/voice/voice-rounds';
+import { voice } from '#features/voice/voice-session';
+import { _voiceSpeak } from '#features/voice/voice-speech';
+import { _voiceMintToken, _voiceTokenMatch } from '#features/voice/voice-token';
+import { toast } from '#ui/message-bar';
+import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
+import { show } from '#ui/tabs';
+import { hearAnswer } from './voice-answer';
+import { billedByVoice, storeVoiceDoc } from './voice-commit';
+import { refusalOf } from './voice-doc-checks';
+import { badge, listRow, voiceList } from './voice-list';
+import { type CardButton, cardButtons, endTake, leaveVoice, outcomeCard } from './voice-outcome';
+import { tokenBlock, tokenWords } from './voice-token-block';
+
+/** The drafted invoices of a day: shown, and stored together on one answer, or not at all. */
+
+const ANSWER_MS = 9000;
+
+type Answer = 'send' | 'save' | 'discard';
+
+export async function confirmBatch(batch: InvoiceBatch, isOn: () => boolean): Promise<void> {
+  voice._voiceBatch = batch;
+  voice._voiceToken = null;
+  if (sendsSome(batch)) _voiceMintToken();
+  _voiceRenderBatchConfirm(batch);
+  await _voiceSpeak(summaryOf(batch));
+  if (isOn()) await _voiceBatchListen(isOn);
+}
+
+function sendsSome(batch: InvoiceBatch): boolean {
+  return batch.drafts.some((draft) => willSend(batch, draft));
+}
+
+function willSend({ sendReq }: InvoiceBatch, { refusal }: BatchDraft): boolean {
+  return sendReq && !refusal;
+}
+
+function summaryOf(batch: InvoiceBatch): string {
+  const { drafts } = batch;
+  const unfinished = drafts.filter(({ markDone }) => markDone).length;
+  const jobs = unfinished ? `, ${counted(unfinished, 'job')} to mark done` : '';
+  const total = totalOf(drafts.map(({ doc }) => doc));
+  return `${counted(drafts.length, 'invoice')} drafted${jobs}. Total ${total}. ${wayOn(batch)}`;
+}
+
+function wayOn(batch: InvoiceBatch): string {
+  const isSend = sendsSome(batch);
+  if (!_voiceCanHearAnswers()) {
+    return isSend ? 'Tap send or save on the card.' : 'Nothing sent yet — tap save on the card.';
+  }
+  if (isSend) {
+    return `Say ${tokenWords()} to send ${whichGo(batch, 'the')}, or save them as drafts.`;
+  }
+  const these = batch.drafts.length === 1 ? 'it as draft' : 'them as drafts';
+  return `Nothing sent yet — say yes to save ${these}.`;
+}
+
+/** "them all", or "the 2" when others stay behind. */
+function whichGo(batch: InvoiceBatch, some: string): string {
+  const count = batch.drafts.length;
+  const going = batch.drafts.filter((draft) => willSend(batch, draft)).length;
+  if (going === count) return count === 1 ? 'it' : 'them all';
+  return going === 1 ? 'one of them' : `${some} ${going}`;
+}
+
+function totalOf(docs: readonly Doc[]): string {
+  return inCents(docs.reduce((sum, doc) => sum + docTotal(doc), 0));
+}
+
+function counted(count: number, word: string): string {
+  return `${count} ${word}${count === 1 ? '' : 's'}`;
+}
+
+function _voiceRenderBatchConfirm(batch: InvoiceBatch): void {
+  const { drafts } = batch;
+  const total = totalOf(drafts.map(({ doc }) => doc));
+  _voiceSetStatus(`${drafts.length} drafted — ${total}`);
+  _voiceShowResult(
+    voiceList(
+      `${counted(drafts.length, 'invoice')} drafted — ${total}`,
+      drafts.map((draft) => draftRow(draft, willSend(batch, draft))),
+      html`${batch.sendReq ? keptBack(drafts) : nothing} ${questionOf(batch)}
+      ${cardButtons(buttonsOf(batch))}`,
+    ),
+  );
+}
+
+const REFUSED = { email: 'NO EMAIL', crew: 'NO PRICE', zero: 'NO PRICE' };
+
+function draftRow({ doc, markDone, refusal }: BatchDraft, isSent: boolean): TemplateResult {
+  return listRow({
+    title: html`${customerOf(doc) || 'Client'} <span class="soft">${doc.number}</span>`,
+    line: doc.description,
+    side: html`${totalOf([doc])} ${markDone ? badge('+DONE', 'green') : nothing}
+    ${isSent ? badge('SEND', 'gold') : nothing}
+    ${refusal ? badge(REFUSED[refusal], 'orange') : nothing}`,
+  });
+}
+
+/** Whatever was to be sent and can't be is named: nobody may think that it went out. */
+function keptBack(drafts: readonly BatchDraft[]): TemplateResult[] {
+  const reasons = [
+    ['email', 'No email on file for'],
+    ['crew', 'Crew-added line needs pricing for'],
+    ['zero', 'Nothing to pay yet for'],
+  ] as const;
+  return reasons.flatMap(([reason, text]) => {
+    const names = drafts
+      .filter(({ refusal }) => refusal === reason)
+      .map(({ doc }) => customerOf(doc) || 'a client');
+    const saved = names.length === 1 ? 'saved as a draft' : 'saved as drafts';
+    return names.length
+      ? html`<p class="notice orange">
+          ${text} ${names.join(', ')} — ${saved} instead of sending.
+        </p>`
+      : [];
+  });
+}
+
+function questionOf(batch: InvoiceBatch): Paintable {
+  if (sendsSome(batch)) {
+    return tokenBlock(
+      `Say this to send ${whichGo(batch, 'these')}`,
+      '… or just save them as drafts below',
+    );
+  }
+  const count = batch.drafts.length;
+  const these = count === 1 ? 'this draft' : `these ${count} drafts`;
+  const how = _voiceCanHearAnswers()
+    ? `Say “yes” to save ${these}, or “no” to discard`
+    : `Tap below to save ${these}, or Cancel`;
+  return html`<div class="voice-question">
+    <p>Nothing sent yet.</p>
+    <p>${how}</p>
+  </div>`;
+}
+
+function buttonsOf(batch: InvoiceBatch): CardButton[] {
+  const { drafts } = batch;
+  const sendable = drafts.filter(({ refusal }) => !refusal).length;
+  const offersSend = sendsSome(batch) || (sendable > 0 && !_voiceCanHearAnswers());
+  const save = drafts.length === 1 ? 'Save as draft' : 'Save all as drafts';
+  const isAll = sendable === drafts.length;
+  const send = isAll ? 'Send' : `Send ${sendable} of ${drafts.length}`;
+  return [
+    ...(offersSend
+      ? [{ label: send, press: () => _voiceBatchCommit(true), look: 'gold' } as const]
+      : []),
+    { label: save, press: () => _voiceBatchCommit(false), look: offersSend ? undefined : 'gold' },
+    { label: 'Cancel', press: voiceBatchDiscard },
+  ];
+}
+
+/** Only the two words, or a tap, send anything: a plain yes is no answer where some would go. */
+export async function _voiceBatchListen(isOn: () => boolean): Promise<void> {
+  const batch = voice._voiceBatch;
+  if (!batch) return;
+  const isSend = sendsSome(batch);
+  if (!_voiceCanHearAnswers()) {
+    _voiceSetStatus(isSend ? 'Tap Send or Save on the card' : 'Tap Save on the card');
+    return;
+  }
+  const { verdict, heard } = await hearAnswer(ANSWER_MS, isSend ? sendOrSave : saveOrNot, {
+    accumulate: isSend,
+  });
+  if (!isOn()) return;
+  _vlogTok(heard, `batch-${verdict ?? 'unclear'}`);
+  if (verdict === 'discard') voiceBatchDiscard();
+  else if (verdict) _voiceBatchCommit(verdict === 'send');
+  else _voiceSetStatus('Tap Save or say the word when ready');
+}
+
+function sendOrSave(heard: string): Answer | null {
+  return _voiceTokenMatch(heard) ? 'send' : _voiceHybridWord(heard);
+}
+
+function saveOrNot(heard: string): Answer | null {
+  const answer = _voiceParseYesNo(heard);
+  if (answer === null) return null;
+  return answer ? 'save' : 'discard';
+}
+
+/** Whoever takes it ends the question: it's stored once, whatever is still heard. */
+function takeBatch(): InvoiceBatch | null {
+  const batch = voice._voiceBatch;
+  voice._voiceBatch = null;
+  _voiceEndRound();
+  voice._voiceState = 'idle';
+  if (!batch) toast('Nothing waiting');
+  return batch;
+}
+
+function voiceBatchDiscard(): void {
+  if (!takeBatch()) return;
+  endTake(
+    {
+      outcome: 'batch-discarded',
+      status: 'Cancelled — nothing invoiced',
+      spoken: 'Cancelled. Nothing invoiced.',
+    },
+    outcomeCard('Batch cancelled — no invoices created.', []),
+  );
+}
+
+function _voiceBatchCommit(isSend: boolean): void {
+  const batch = takeBatch();
+  if (!batch) return;
+  const saved = batch.drafts.flatMap((draft) => store(draft) ?? []);
+  const sent = isSend ? saved.filter(({ refusal }) => !refusal) : [];
+  for (const { doc } of sent) void emailWithPDF(doc.id, true);
+  if (!saved.length) {
+    endTake({
+      outcome: 'batch-gone',
+      status: 'Nothing invoiced',
+      spoken: 'Those jobs have been invoiced already.',
+    });
+    return;
+  }
+  const invoices = counted(saved.length, 'invoice');
+  const isSending = sent.length > 0;
+  const kept = isSending ? saved.length - sent.length : 0;
+  endTake(
+    {
+      outcome: isSending ? 'batch-invoiced-sent' : 'batch-invoiced',
+      did: `batch:${saved.length}${isSending ? `/sent${sent.length}` : ''}`,
+      status: isSending ? `${counted(sent.length, 'invoice')} sending` : `${invoices} saved`,
+      spoken: isSending
+        ? `${counted(sent.length, 'invoice')} sending, ${saved.length} saved.`
+        : `${invoices} saved as ${saved.length === 1 ? 'draft' : 'drafts'}.`,
+    },
+    outcomeCard(
+      isSending ? `${invoices} — ${sent.length} sending ✓` : `${invoices} saved ✓`,
+      [
+        `Total ${totalOf(saved.map(({ doc }) => doc))}`,
+        kept ? `${kept} saved as draft${reasonOf(saved)}` : '',
+      ],
+      [{ label: 'View invoices', press: () => leaveVoice(() => show('docs')) }],
+    ),
+  );
+}
+
+function reasonOf(saved: readonly BatchDraft[]): string {
+  const refused = saved.filter(({ refusal }) => refusal);
+  return refused.every(({ refusal }) => refusal === 'email') ? ' (no email)' : '';
+}
+
+/** Null when the job has been billed, or deleted, while the card was waiting. */
+function store(draft: BatchDraft): BatchDraft | null {
+  const { doc, markDone, refusal } = draft;
+  const jobId = doc.jobId ?? '';
+  if (!find('jobs', jobId) || invoiceOfJob(jobId)) return null;
+  const stored = storeVoiceDoc(doc);
+  // The invoice is there by now: finishing the job offers no second one.
+  if (markDone) guarded('finished job', () => swipeDone(jobId));
+  billedByVoice(jobId);
+  return { ...draft, doc: stored, refusal: refusal ?? refusalOf(stored) };
+}

@@ -1,0 +1,165 @@
+import type { Doc } from '#core/types';
+import { customerOf } from '#data/names';
+import { find } from '#data/records';
+import { recipientOf } from '#features/documents/doc-recipient';
+import { viewDoc } from '#features/documents/doc-viewer';
+import { buildInvoiceFromJob, invoiceOfJob } from '#features/documents/invoice-from-job';
+import { emailWithPDF } from '#features/documents/send-document';
+import { _voiceParseYesNo } from '#features/voice/voice-answers';
+import { _vlogTok } from '#features/voice/voice-log';
+import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
+import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
+import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
+import { voice } from '#features/voice/voice-session';
+import { _voiceSpeak } from '#features/voice/voice-speech';
+import { _voiceMintToken, _voiceTokenMatch } from '#features/voice/voice-token';
+import { _wakeRearmNow } from '#features/voice/wake-capture';
+import { toast } from '#ui/message-bar';
+import { html } from '#ui/paint';
+import { hearAnswer } from './voice-answer';
+import { billedByVoice, storeVoiceDoc } from './voice-commit';
+import { type CardRow, totalOf } from './voice-confirm-card';
+import { type Refusal, refusalOf } from './voice-doc-checks';
+import { type CardButton, endTake, leaveVoice, outcomeCard } from './voice-outcome';
+import { tokenBlock, tokenWords } from './voice-token-block';
+
+/** Offers the invoice of a job that has just been marked done by voice. Only the job is done yet. */
+
+const ANSWER_MS = 9000;
+
+export function _voiceMarkDonePostInvoice(jobId: string, _email?: string): void {
+  const invoice = buildInvoiceFromJob(find('jobs', jobId));
+  if (!invoice) {
+    _voiceEndRound();
+    voice._voiceState = 'idle';
+    _wakeRearmNow();
+    return;
+  }
+  void _voiceRound(async (isOn) => {
+    const refusal = refusalOf(invoice);
+    voice._voiceMarkDoneInv = invoice;
+    voice._voiceState = 'confirming';
+    voice._voiceToken = null;
+    if (refusal === 'crew' || refusal === 'zero') await offerDraft(invoice, refusal);
+    else await offerToSend(invoice, isOn);
+  });
+}
+
+async function offerDraft(invoice: Doc, refusal: Refusal): Promise<void> {
+  const isCrew = refusal === 'crew';
+  _voiceSetStatus(isCrew ? 'Job done — price the crew line' : 'Job done — price the invoice');
+  showOffer([
+    isCrew
+      ? `A crew-added line on ${invoice.number} still needs a price. It can be saved as a draft, but it cannot be sent yet.`
+      : `${invoice.number} totals $0.00. It can be saved as a draft, but it cannot be sent yet.`,
+  ]);
+  await _voiceSpeak(
+    isCrew
+      ? 'Job done. A crew-added line still needs a price, so the invoice cannot be sent yet.'
+      : 'Job done. The invoice has no price yet, so it cannot be sent.',
+  );
+}
+
+async function offerToSend(invoice: Doc, isOn: () => boolean): Promise<void> {
+  _voiceMintToken();
+  _voiceSetStatus('Job done — send the invoice?');
+  showOffer(
+    [
+      `Invoice ${invoice.number} — ${customerOf(invoice) || 'client'}`,
+      html`<b>${totalOf(invoice)}</b>`,
+    ],
+    [{ label: 'Send invoice', press: () => _voiceMarkDoneInvCommit(true), look: 'gold' }],
+  );
+  const who = recipientOf(invoice).split('@')[0] || 'the client';
+  await _voiceSpeak(
+    _voiceCanHearAnswers()
+      ? `Job’s done. Want me to send the invoice to ${who}? Say ${tokenWords()} to send it, or save it as a draft.`
+      : `Job’s done. Tap send on the card to invoice ${who}, or leave it as a draft.`,
+  );
+  if (isOn()) await _voiceMarkDoneInvListen(isOn);
+}
+
+function showOffer(lines: readonly CardRow[], send: readonly CardButton[] = []): void {
+  const buttons: CardButton[] = [
+    ...send,
+    { label: 'Save invoice as draft', press: () => _voiceMarkDoneInvCommit(false) },
+    { label: 'No invoice', press: voiceMarkDoneNoInv },
+  ];
+  const words = tokenBlock('Say this to send it', '… or save it as a draft below');
+  _voiceShowResult(outcomeCard('Job marked done ✓', lines, buttons, words));
+}
+
+/** A plain yes is no answer: only the two words, or a tap, send it. */
+export async function _voiceMarkDoneInvListen(isOn: () => boolean): Promise<void> {
+  if (!voice._voiceToken || !_voiceCanHearAnswers()) {
+    _voiceSetStatus(voice._voiceToken ? 'Tap Send or Save on the card' : 'Tap Save on the card');
+    return;
+  }
+  const { verdict, heard } = await hearAnswer(ANSWER_MS, sendOrKeep, { accumulate: true });
+  if (!isOn()) return;
+  _vlogTok(heard, `md-inv-${verdict ?? 'unclear'}`);
+  if (verdict) _voiceMarkDoneInvCommit(verdict === 'send');
+  else _voiceSetStatus('Tap Save or say the token when ready');
+}
+
+function sendOrKeep(heard: string): 'send' | 'draft' | null {
+  if (_voiceTokenMatch(heard)) return 'send';
+  return _voiceParseYesNo(heard) === false ? 'draft' : null;
+}
+
+/** Whoever takes it ends the question: it's stored once, whatever is still heard. */
+function takeOffer(): Doc | null {
+  const invoice = voice._voiceMarkDoneInv;
+  voice._voiceMarkDoneInv = null;
+  _voiceEndRound();
+  voice._voiceState = 'idle';
+  if (!invoice) toast('Nothing waiting');
+  return invoice;
+}
+
+function _voiceMarkDoneInvCommit(isSend: boolean): void {
+  const offered = takeOffer();
+  if (!offered) return;
+  const { jobId } = offered;
+  if (!jobId || invoiceOfJob(jobId)) {
+    endTake({
+      outcome: 'md-already-invoiced',
+      status: 'That job has an invoice already',
+      spoken: 'That job has been invoiced already.',
+    });
+    return;
+  }
+  const invoice = storeVoiceDoc(offered);
+  billedByVoice(jobId);
+  voice._voiceSavedJobId = invoice.id;
+  voice._voicePendingKindLast = 'invjob';
+  const refusal = refusalOf(invoice);
+  if (isSend && refusal === 'crew') toast('Price the crew-added line before sending');
+  const isSending = isSend && !refusal;
+  endTake(
+    {
+      outcome: isSending ? 'md-invoiced-sent' : 'md-invoiced-draft',
+      status: isSending ? 'Invoice sending' : 'Invoice saved as draft',
+      spoken: isSending ? 'Invoice sending.' : 'Saved as a draft.',
+    },
+    outcomeCard(
+      `Invoice ${invoice.number} ${isSending ? 'sending' : 'saved'} ✓`,
+      [`${customerOf(invoice)} — ${totalOf(invoice)}`],
+      [{ label: 'View invoice', press: () => leaveVoice(() => viewDoc(invoice.id)) }],
+    ),
+  );
+  // Without an address it's shown instead, to be shared or printed.
+  if (isSending || (isSend && refusal === 'email')) void emailWithPDF(invoice.id, true);
+}
+
+function voiceMarkDoneNoInv(): void {
+  if (!takeOffer()) return;
+  endTake(
+    {
+      outcome: 'md-no-invoice',
+      status: 'Job done — no invoice',
+      spoken: 'No worries, job’s done.',
+    },
+    outcomeCard('Job marked done — no invoice created.', []),
+  );
+}

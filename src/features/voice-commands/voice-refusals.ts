@@ -1,0 +1,92 @@
+import type { Doc } from '#core/types';
+import { previewInApp } from '#features/documents/doc-preview';
+import { viewDoc } from '#features/documents/doc-viewer';
+import { _vlogEnd } from '#features/voice/voice-log';
+import { _voiceSetStatus, _voiceShowResult, clearPanel } from '#features/voice/voice-panel';
+import { voice } from '#features/voice/voice-session';
+import { _voiceSpeak } from '#features/voice/voice-speech';
+import { html } from '#ui/paint';
+import { closeScreen } from '#ui/screens';
+import { voiceDiscardPending } from './voice-confirmation';
+import type { Refusal } from './voice-doc-checks';
+
+interface RefusalWords {
+  readonly spoken: string;
+  readonly status: string;
+  readonly text: string;
+  readonly outcome: string;
+}
+
+/** Says why a document can't go to its customer, and leads to where that can be mended. */
+export function showRefusal(doc: Doc, refusal: Refusal): void {
+  const { spoken, status, text, outcome } = wordsFor(doc, refusal);
+  voice._voiceSavedJobId = doc.id;
+  voice._voiceState = 'idle';
+  _voiceSetStatus(status);
+  _voiceShowResult(
+    html`<div class="card voice-card"><p class="card-line">${text}</p></div>
+      <div class="voice-buttons">
+        ${
+          refusal === 'email'
+            ? html`<button type="button" class="btn gold" @click=${voicePreviewDoc}>
+                Open preview to share
+              </button>`
+            : html`<button type="button" class="btn gold" @click=${openRefused}>
+                Open the ${doc.type}
+              </button>`
+        }
+        <button type="button" class="btn" @click=${voiceDiscardPending}>Cancel</button>
+      </div>`,
+  );
+  _vlogEnd(outcome);
+  void _voiceSpeak(spoken);
+}
+
+/** What was to be changed has been deleted, or finished, while it was read back. */
+export function showGone(status: string): void {
+  clearPanel();
+  _voiceSetStatus(status);
+  _vlogEnd('gone');
+  void _voiceSpeak(`${status}.`);
+}
+
+export function voicePreviewDoc(): void {
+  const id = voice._voiceSavedJobId;
+  if (!id) return;
+  closeScreen('m-voice');
+  previewInApp(id);
+}
+
+function openRefused(): void {
+  const id = voice._voiceSavedJobId;
+  if (!id) return;
+  closeScreen('m-voice');
+  viewDoc(id);
+}
+
+function wordsFor({ type, number, customerName }: Doc, refusal: Refusal): RefusalWords {
+  const customer = customerName || 'that client';
+  switch (refusal) {
+    case 'email':
+      return {
+        spoken: `No email on file for ${customer}.`,
+        status: 'No email on file',
+        text: `No email on file for ${customer} — you can share or print the PDF instead, or add an email to the ${type}.`,
+        outcome: 'send-noemail',
+      };
+    case 'crew':
+      return {
+        spoken: `A crew-added line still needs a price. Opening the ${type} so you can fill it in.`,
+        status: 'Price the crew-added line first',
+        text: `A crew-added line on ${number} still has no price. It has not been sent.`,
+        outcome: 'send-unpriced-crew',
+      };
+    case 'zero':
+      return {
+        spoken: `That ${type} totals zero dollars — fill the prices in first.`,
+        status: `$0 ${type} — prices need filling in`,
+        text: `${number} totals $0.00 — fill in the prices before sending.`,
+        outcome: 'send-zero-dollar',
+      };
+  }
+}

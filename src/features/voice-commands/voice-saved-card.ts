@@ -1,0 +1,117 @@
+import { fmtDate } from '#core/days';
+import { inCents } from '#core/money';
+import { toNumber } from '#core/numbers';
+import type { Doc, Job } from '#core/types';
+import { customerOf } from '#data/names';
+import { viewDoc } from '#features/documents/doc-viewer';
+import { viewJob } from '#features/jobs/job-detail';
+import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
+import { voice } from '#features/voice/voice-session';
+import { html, nothing } from '#ui/paint';
+import { closeScreen } from '#ui/screens';
+import { type CardRow, itemRows, rows, totalOf } from './voice-confirm-card';
+import { isDoc } from './voice-doc-checks';
+import { _voiceJobDesc } from './voice-labels';
+import { spokenFrequency } from './voice-times';
+
+/** What has become of a confirmed record, and the way to it. */
+
+interface SavedCard {
+  /** What the line above says of it. */
+  readonly status: string;
+  readonly title: string;
+  readonly lines: readonly CardRow[];
+  /** The notes stand below, for when there is time. */
+  readonly listsNotes?: true;
+}
+
+export function _voiceShowSavedCard(record: Job | Doc, notes: readonly string[]): void {
+  const { status, title, lines, listsNotes } = isDoc(record)
+    ? docCard(record, notes)
+    : jobCard(record);
+  _voiceSetStatus(`${status} — tap the mic for the next one`);
+  _voiceShowResult(
+    html`<div class="card voice-card">
+        <h2 class="card-title">${title}</h2>
+        ${rows(lines)}
+        ${
+          listsNotes && notes.length
+            ? html`<p class="voice-notes">When you get a sec: ${notes.join(' · ')}</p>`
+            : nothing
+        }
+      </div>
+      <div class="voice-buttons">
+        <button type="button" class="btn wide" @click=${voiceViewSaved}>
+          View ${isDoc(record) ? record.type : 'job'}
+        </button>
+      </div>`,
+  );
+}
+
+export function voiceViewSaved(): void {
+  const { _voiceSavedJobId: id, _voicePendingKindLast: kind } = voice;
+  if (!id) return;
+  closeScreen('m-voice');
+  if (kind === 'job' || kind === 'jobdone') viewJob(id);
+  else viewDoc(id);
+}
+
+function docCard(doc: Doc, notes: readonly string[]): SavedCard {
+  const kind = voice._voicePendingKindLast;
+  const name = doc.type === 'invoice' ? 'Invoice' : 'Quote';
+  const customer = customerOf(doc);
+  if (kind === 'invjob') {
+    return {
+      status: 'Invoice saved',
+      title: `Invoice ${doc.number} created from the job ✓`,
+      lines: [
+        [customer, totalOf(doc)].filter(Boolean).join(' — '),
+        notes.length > 0 && html`<small>${notes.join(' · ')}</small>`,
+      ],
+    };
+  }
+  if (kind === 'send' || kind === 'send-after-save') {
+    const isNew = kind === 'send-after-save';
+    return {
+      status: isNew ? 'Saved & sending' : 'Sending',
+      title: `${name} ${doc.number} ${isNew ? 'saved & sending' : 'sending'} ✓`,
+      lines: [
+        `To ${customer || 'client'} — ${totalOf(doc)}`,
+        'Watch the toast for delivery confirmation',
+      ],
+    };
+  }
+  return {
+    status: `${name} saved`,
+    title: `${name} saved ✓`,
+    lines: [
+      doc.number,
+      customer,
+      ...itemRows(doc),
+      `Saved as a draft — send it from your ${name}s when ready`,
+    ],
+    listsNotes: true,
+  };
+}
+
+function jobCard(job: Job): SavedCard {
+  if (voice._voicePendingKindLast === 'jobdone') {
+    return { status: 'Job marked done', title: 'Job marked done ✓', lines: [_voiceJobDesc(job)] };
+  }
+  const { date, time, type, seriesFreq, lineItems = [] } = job;
+  const price = toNumber(job.price);
+  const extras = lineItems.length;
+  return {
+    status: 'Job saved',
+    title: 'Job saved ✓',
+    lines: [
+      `${fmtDate(date)}${time ? ` — ${time}` : ''}`,
+      customerOf(job),
+      type,
+      price > 0 && inCents(price),
+      extras > 0 && `${extras} extra line${extras === 1 ? '' : 's'}`,
+      seriesFreq && `Repeats every ${spokenFrequency(seriesFreq)}`,
+    ],
+    listsNotes: true,
+  };
+}

@@ -1,0 +1,167 @@
+import { durToMins, fmtDate, fmtTime, todayStr } from '#core/days';
+import { guarded } from '#core/guard';
+import type { Doc, Job } from '#core/types';
+import { geoResolve } from '#features/places/geocoding';
+import {
+  slotAutoFind,
+  slotClashAt,
+  type SlotProposal,
+  type SlotSearch,
+} from '#features/slots/slot-finder';
+import {
+  _slotDayName,
+  _slotLen,
+  SLOT_DEFAULT_MINS,
+  SLOT_HORIZON,
+  SLOT_VISIT_MINS,
+} from '#features/slots/slot-times';
+import type { VoiceFields } from '#features/voice/voice-intent';
+import type { SlotOffer } from '#features/voice/voice-pending';
+import { sameTake, voice } from '#features/voice/voice-session';
+import { settled } from '#features/voice/voice-waits';
+import { movedTo } from './voice-slot-words';
+
+/**
+ * Finds the place in the diary of what was booked by voice. A free time is taken as it was said; a
+ * taken one, or none, becomes the best opening, and the read-back says why.
+ */
+
+/** What of the time was said, and not filled in. */
+export interface SaidWhen {
+  readonly dateSpoken: boolean;
+  readonly timeSpoken: boolean;
+}
+
+interface SearchWindow {
+  readonly from?: string;
+  readonly to?: string;
+  readonly part?: string;
+}
+
+interface Found {
+  readonly list: readonly SlotProposal[];
+  /** The day that was asked for had no room. */
+  readonly widened: boolean;
+}
+
+/** Without coordinates the search goes on, only blind to the drive. */
+const LOOKUP_LIMIT_MS = 4000;
+
+/** The job at its time. Notes go to `checks`. */
+export async function _voiceSlotPlace(
+  job: Job,
+  fields: VoiceFields,
+  checks: string[],
+  spoken: SaidWhen,
+): Promise<Job> {
+  const isOn = sameTake();
+  voice._voiceSlotCtx = null;
+  const durMins = durToMins(job.duration) || SLOT_DEFAULT_MINS;
+  const isFree = fields.autoSlot === true || !spoken.timeSpoken;
+  const clash = isFree ? undefined : clashAt(job.date, job.time, durMins);
+  if (!isFree && !clash) return job;
+
+  await _voiceSlotResolveAddr(job.address);
+  if (!isOn()) return job;
+  const window = _voiceSlotWindow(fields, spoken.dateSpoken ? job.date : undefined);
+  const { list, widened } = search({ durMins, address: job.address }, window, {});
+  const [best] = list;
+  if (!best) {
+    checks.push(
+      `no ${_slotLen(durMins)} opening in the next ${SLOT_HORIZON} days — booked as heard, worth a look`,
+    );
+    return job;
+  }
+  voice._voiceSlotCtx = {
+    ...offerOf('job', list, clash && { name: clash.name, time: job.time }),
+    widened,
+    wantedDayName: widened && spoken.dateSpoken ? _slotDayName(job.date ?? '') : '',
+  };
+  if (clash) {
+    checks.push(`${fmtTime(job.time)} was taken by ${clash.name} — moved to the next opening`);
+  } else if (!spoken.dateSpoken) {
+    checks.push('no day heard — slotted into the first good opening');
+  }
+  return movedTo(job, best);
+}
+
+/** The document with its site visit at its time, where one was asked for. */
+export async function _voiceSlotPlaceVisit(
+  doc: Doc,
+  fields: VoiceFields,
+  checks: string[],
+): Promise<Doc> {
+  const isOn = sameTake();
+  voice._voiceSlotCtx = null;
+  const { visitDate, visitTime, siteAddress: address } = doc;
+  const durMins = durToMins(doc.visitDuration) || SLOT_VISIT_MINS;
+  const isFree = fields.visitAutoSlot === true || Boolean(visitDate && !visitTime);
+  if (!isFree && !(visitDate && visitTime)) return doc;
+  const clash = isFree ? undefined : clashAt(visitDate, visitTime, durMins, doc.id);
+  if (!isFree && !clash) return doc;
+
+  await _voiceSlotResolveAddr(address);
+  if (!isOn()) return doc;
+  const window = visitDate ? { from: visitDate, to: visitDate } : {};
+  const { list, widened } = search({ durMins, address }, window, { from: visitDate });
+  const [best] = list;
+  if (!best) {
+    if (visitDate) checks.push('no opening found for the site visit — time left as heard');
+    return doc;
+  }
+  voice._voiceSlotCtx = {
+    ...offerOf('visit', list, clash && { name: clash.name, time: visitTime }),
+    widened,
+    wantedDayName: widened && visitDate ? _slotDayName(visitDate) : '',
+  };
+  const after = best.beforeName && ` — after ${best.beforeName}`;
+  checks.push(`site visit slotted ${fmtDate(best.date)} at ${best.time}${after}`);
+  return movedTo(doc, best);
+}
+
+/** Where to look: on the day that was said, else from and to the days of the request. */
+export function _voiceSlotWindow(fields: VoiceFields, spokenDay?: string): SearchWindow {
+  const part = fields.partOfDay ?? '';
+  const window = { part: ['morning', 'afternoon'].includes(part) ? part : undefined };
+  if (spokenDay) return { ...window, from: spokenDay, to: spokenDay };
+  const today = todayStr();
+  const start = dayOf(fields.windowStart) ?? today;
+  const from = start < today ? today : start;
+  const to = dayOf(fields.windowEnd);
+  return { ...window, from, to: to && to >= from ? to : undefined };
+}
+
+/** A day as the AI gives them; undefined for anything else. */
+export function dayOf(text: string | null | undefined): string | undefined {
+  return text && /^\d{4}-\d\d-\d\d$/.test(text) ? text : undefined;
+}
+
+/** Has an address placed, so that the search can tell the drive to it. */
+async function _voiceSlotResolveAddr(address: string | undefined): Promise<void> {
+  if (!address) return;
+  const lookup = new Promise((resolve) => geoResolve(address, resolve));
+  await settled(lookup, LOOKUP_LIMIT_MS);
+}
+
+function clashAt(day?: string, time?: string, minutes?: number, excludeId?: string) {
+  return guarded('clash', () => slotClashAt(day ?? '', time ?? '', minutes, excludeId));
+}
+
+/** A single day without room widens the search. */
+function search(what: SlotSearch, window: SearchWindow, wider: SearchWindow): Found {
+  const find = ({ from, to }: SearchWindow) => {
+    const days = { fromDate: from, toDate: to, partOfDay: window.part };
+    return guarded('slot search', () => slotAutoFind({ ...what, ...days }))?.proposals ?? [];
+  };
+  const list = find(window);
+  if (list.length || !window.from || window.from !== window.to) return { list, widened: false };
+  return { list: find(wider), widened: true };
+}
+
+function offerOf(
+  kind: SlotOffer['kind'],
+  list: readonly SlotProposal[],
+  taken: { name: string; time?: string } | undefined,
+): Pick<SlotOffer, 'kind' | 'list' | 'idx' | 'clashName' | 'wantedTime'> {
+  return { kind, list, idx: 0, clashName: taken?.name ?? '', wantedTime: taken?.time ?? '' };
+}

@@ -1,0 +1,91 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { logIn, press, type RunningApp, signUp, startApp } from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+const hint = '#coach-anchor.placed:visible, #coach-overlay:visible';
+
+/** A device on which nobody has dismissed anything. */
+async function newDevice(): Promise<Page> {
+  const { context, page } = await app.openDevice();
+  await context.unroute('**/user_device_hint_progress?select*');
+  return page;
+}
+
+/** A hint would be there by then. */
+async function expectNone(page: Page): Promise<void> {
+  await page.waitForTimeout(700);
+  expect(await page.isVisible(hint)).toBe(false);
+}
+
+async function openTab(page: Page, tab: string): Promise<void> {
+  await page.click(`.nb[data-s="${tab}"]`);
+}
+
+test('a hint shows once per person and device, beside what it points at', async () => {
+  const page = await newDevice();
+  const email = 'hints@example.com';
+  await signUp(page, email);
+  await openTab(page, 'clients');
+  await page.waitForSelector(`${hint} >> text=tap Import`);
+  const [button, bubble] = await Promise.all([
+    page.locator('#cust-import-btn').boundingBox(),
+    page.locator('#coach-anchor-bubble').boundingBox(),
+  ]);
+  expect(bubble!.y).toBeGreaterThanOrEqual(button!.y + button!.height);
+  // The ringed button isn't pressed by the tap that dismisses the hint.
+  await page.mouse.click(button!.x + 5, button!.y + 5);
+  await page.waitForSelector(hint, { state: 'hidden' });
+  expect(await page.isVisible('#m-import')).toBe(false);
+
+  await openTab(page, 'jobs');
+  await openTab(page, 'clients');
+  await expectNone(page);
+
+  await expect
+    .poll(async () => {
+      const rows = await app.backend.database.query<{ seen: object }>(
+        'select seen from user_device_hint_progress',
+      );
+      return rows.map(({ seen }) => seen);
+    })
+    .toEqual([{ c1_import: 1 }]);
+
+  // Somebody else's device hasn't shown it yet.
+  const other = await newDevice();
+  await logIn(other, email);
+  await other.waitForSelector('#auth-screen', { state: 'hidden' });
+  await openTab(other, 'clients');
+  await other.waitForSelector(hint);
+});
+
+test('hints wait for open screens, questions and whoever types', async () => {
+  const page = await newDevice();
+  await signUp(page, 'busy@example.com');
+  await openTab(page, 'clients');
+  await press(page, '#s-clients', '+ New');
+  await expectNone(page);
+  await press(page, '#m-client', 'Back');
+
+  await openTab(page, 'inbox');
+  await page.focus('#ib-panel-inbox input');
+  await expectNone(page);
+
+  await page.click('#tb-settings');
+  await press(page, '#m-settings', 'Log Out');
+  await expectNone(page);
+  await press(page, 'dialog.ask', 'Cancel');
+  await press(page, '#m-settings', 'Back');
+  await page.click('#tb-settings');
+  await page.waitForSelector(`${hint} >> text=make Kestravon yours`);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector(hint, { state: 'hidden' });
+  expect(await page.isVisible('#m-settings')).toBe(true);
+});

@@ -1,0 +1,112 @@
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { expectMessage, type RunningApp, signUp, startApp } from './running-app';
+import { handOverText, openVoice, type SpokenMicrophone, spokenMicrophone } from './voice-device';
+
+/** From what is said into the microphone to its words, on the real page. */
+
+let app: RunningApp;
+let microphone: SpokenMicrophone;
+let page: Page;
+let people = 0;
+
+beforeAll(async () => {
+  microphone = spokenMicrophone();
+  app = await startApp({}, microphone.flags);
+});
+
+afterAll(async () => {
+  await app.close();
+  microphone.remove();
+});
+
+beforeEach(async () => {
+  ({ page } = await app.openDevice());
+  await page.evaluate(() => {
+    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    const tracks: MediaStreamTrack[] = [];
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted);
+      tracks.push(...stream.getTracks());
+      return stream;
+    };
+    Object.assign(globalThis, {
+      openMicrophones: () => tracks.filter(({ readyState }) => readyState === 'live').length,
+    });
+  });
+  await signUp(page, `speaker${people++}@example.com`);
+  await openVoice(page);
+});
+
+afterEach(() => page.context().close());
+
+const status = (text: string) => page.waitForSelector(`#voice-status:has-text("${text}")`);
+const openMicrophones = () => page.evaluate<number>('openMicrophones()');
+
+test('what is said becomes text, and the microphone closes by itself', async () => {
+  await microphone.say(page, 'day-agenda');
+  await status('heard you ✓');
+  expect(await openMicrophones()).toBe(1);
+  await page.waitForSelector('#voice-transcript:has-text("What’s on today")');
+  expect(await openMicrophones()).toBe(0);
+  await expect.poll(() => page.isEnabled('#voice-mic-btn')).toBe(true);
+});
+
+test('a tap ends a take at once; one without a word is dropped', async () => {
+  await microphone.say(page, 'quote-and-send');
+  await status('heard you ✓');
+  await handOverText(app, 'What’s on tomorrow');
+  await page.click('#voice-mic-btn');
+  await page.waitForSelector('#voice-transcript:has-text("What’s on tomorrow")');
+  await page.goBack();
+  await page.click('#voice-dev-btn');
+
+  await microphone.say(page, 'day-agenda');
+  await status('Recording…');
+  await page.click('#voice-mic-btn');
+  await status('Didn’t catch that');
+  expect(await openMicrophones()).toBe(0);
+});
+
+test('a lost connection says so, and the next take works', async () => {
+  await page.route('**/functions/v1/voice-stt', (route) => route.abort(), { times: 1 });
+  await microphone.say(page, 'day-agenda');
+  await status('heard you ✓');
+  await page.click('#voice-mic-btn');
+  await expectMessage(page, 'Whisper: no connection');
+  await microphone.say(page, 'day-agenda');
+  await page.waitForSelector('#voice-transcript:has-text("What’s on today")');
+});
+
+test.each([
+  ['the arrow', () => page.click('#m-voice .fs-head button')],
+  ['the system’s Back', () => page.goBack()],
+])('leaving by %s ends the take, and its words come too late', async (_, leave) => {
+  await microphone.say(page, 'day-agenda');
+  await status('heard you ✓');
+  await leave();
+  await page.waitForSelector('#m-voice', { state: 'hidden' });
+  expect(await openMicrophones()).toBe(0);
+
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/functions/v1/voice-stt', async (route) => {
+    await held;
+    await route.continue();
+  });
+  await page.click('#voice-dev-btn');
+  await microphone.say(page, 'invoice-day');
+  await status('heard you ✓');
+  const asked = page.waitForRequest('**/functions/v1/voice-stt');
+  await page.click('#voice-mic-btn');
+  await asked;
+  await leave();
+  await page.click('#voice-dev-btn');
+  const answered = page.waitForResponse('**/functions/v1/voice-stt');
+  answer();
+  await (await answered).finished();
+  await page.waitForTimeout(200);
+  expect(await page.textContent('#voice-status')).toBe('Tap the mic and describe the job');
+  expect(await page.isVisible('#voice-transcript')).toBe(false);
+  expect(await page.isEnabled('#voice-mic-btn')).toBe(true);
+});
