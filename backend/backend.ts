@@ -14,8 +14,13 @@ export interface Backend {
   signingKey: Uint8Array;
   /** The passwords that were tried of late. */
   guesses: PasswordGuesses;
-  /** Somebody's account has been deleted: what runs beside this server forgets them, too. */
-  forgetAlso: (person: string) => Promise<void>;
+  /** What the rail beside this server does when people go. */
+  departures: {
+    /** An account was deleted. */
+    ofAccount: (person: string) => Promise<void>;
+    /** Somebody lost their access to a business. */
+    ofMember: (business: string) => Promise<void>;
+  };
 }
 
 export interface BackendSettings {

@@ -77,7 +77,7 @@ async function open(
     tables: await loadTables(database.query),
     signingKey: await loadSigningKey(database),
     guesses: new PasswordGuesses(),
-    forgetAlso: async () => {},
+    departures: { ofAccount: async () => {}, ofMember: async () => {} },
     settings: { ...defaultSettings(address), ...settings },
   };
 }

@@ -12,6 +12,7 @@ import { confirmConnection, issueLink, resolveConnection } from './invite-functi
 import { answerManager } from './manager-page';
 import type { Rail, RailFunction, RailSettings } from './rail';
 import tables from './rail-tables.sql?raw';
+import { renewTokens } from './token-renewal';
 
 export interface RailOptions extends Partial<RailSettings> {
   /** Any free port is taken where this one isn't. */
@@ -70,7 +71,10 @@ export async function startRail(backend: Backend, options: RailOptions = {}): Pr
   };
   await eraseForgotten(rail);
   backend.settings.rail = server.address;
-  backend.forgetAlso = (person) => eraseBusiness(rail, person);
+  backend.departures = {
+    ofAccount: (person) => eraseBusiness(rail, person),
+    ofMember: (business) => renewTokens(rail, business),
+  };
   return Object.assign(rail, {
     async close() {
       server.close();

@@ -200,6 +200,43 @@ test('a long wait comes in pages that a poor signal can carry', async () => {
   expect(pages).toEqual([1, 1, 1]);
 });
 
+test('whoever loses their access to the business loses its ends of the rail', async () => {
+  const { owner, peer } = await link('employee');
+  const { body: invite } = await call('issue-link', { ...as('owner'), kind: 'employee' });
+  const records = [
+    { type: 'rail_conn', payload: { id: owner.connection_id, token: owner.token, _u: 1 } },
+    { type: 'rail_pend', payload: { id: invite.jti, tok: invite.tok, _u: 1 } },
+  ];
+  const user_id = people.owner!.user.id;
+  const rows = records.map((row) => ({
+    ...row,
+    user_id,
+    record_id: row.payload.id,
+    deleted: false,
+  }));
+  const path = '/rest/v1/vlm_records';
+  await send(backend, path, { method: 'POST', body: rows, session: people.owner });
+  const supervisor = people.supervisor!.user.id;
+  await send(backend, '/functions/v1/members', {
+    method: 'POST',
+    body: { action: 'revoke', member_uid: supervisor },
+    session: people.owner,
+  });
+
+  for (const name of ['pull-events', 'push-event']) {
+    const { status } = await call(name, { ...owner, ...page, ...event('message.sent') });
+    expect([name, status]).toEqual([name, 401]);
+  }
+  const { body: stored } = await send(backend, `${path}?order=type`, { session: people.owner });
+  const [renewed, pending] = stored.map(({ payload }: Reply['body']) => payload);
+  const { connection_id } = owner;
+  expect((await call('pull-events', { connection_id, token: renewed.token })).status).toBe(200);
+  expect((await call('pull-events', { ...peer, ...page })).status).toBe(200);
+  const resolve = (token: string) => call('resolve-connection', { jti: invite.jti, token });
+  expect((await resolve(invite.tok)).status).toBe(404);
+  expect((await resolve(pending.tok)).body.reason).toBe('pending');
+});
+
 test('with an account goes what the rail knows of its business', async () => {
   const leaver = await signUp(backend, 'leaver@reed.example');
   people.leaver = leaver;

@@ -87,6 +87,8 @@ test('nobody else gets a device with unsent changes; their owner finds them agai
   await signUp(page, 'bob@example.com');
   await context.route('**/vlm_records', (route) => route.abort());
   await addCustomer(page, 'Unsent');
+  // An open form must not keep the sign-in page out of reach.
+  await page.click('.card:has-text("Unsent")');
   await query(
     'delete from auth.sessions where user_id = (select id from auth.users where email = $1)',
     'bob@example.com',

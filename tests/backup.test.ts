@@ -136,6 +136,9 @@ test('a restore beats newer data everywhere; one that the device can’t store c
   await page.waitForSelector('.card:has-text("Added since")');
   await fetchNews(page);
   expect(await names()).toEqual(['Added since']);
+  // Somebody adds another one right before, and this device hasn't heard of it.
+  await addCustomer(phone.page, 'Added just now');
+  await expect.poll(names).toHaveLength(2);
 
   await openAccount(page);
   await choose(page, file);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { todayStr } from '#core/days';
+import { addDays, fmtDate, todayStr } from '#core/days';
 import type { CrewMember, Doc, Expense, Job, TimeEntry, Trip } from '#core/types';
 import {
   expectMessage,
@@ -192,16 +192,26 @@ test('a day with crew', async () => {
     'New job',
     'New job',
   ]);
+
+  // Overnight the phone lies in the ute, and nothing new comes in.
+  await phone.goBack();
+  await phone.clock.setFixedTime(Date.now() + 24 * 60 * 60 * 1000);
+  await sweep(phone);
+  await phone.getByText(fmtDate(addDays(today, 1))).waitFor();
 });
 
 test('off the crew', async () => {
   const phone = await joinCrew('Sam');
   await storeRecords<Job>(app, EMAIL, 'jobs', [
     { id: 'gate', type: 'Hang a gate', date: today, status: 'confirmed' },
+    { id: 'shed', type: 'Paint the shed', date: today, status: 'confirmed' },
   ]);
   await fetchNews(owner);
   await sendJob('gate', 'Sam');
   await phone.locator('.tl-name', { hasText: 'Hang a gate' }).click();
+  await press(phone, '#m-empjob', '▶ Start timer');
+  // Whoever taps twice with gloves on doesn't start it again.
+  await phone.locator('#m-empjob').getByText('■ Stop timer').dblclick();
   await press(phone, '#m-empjob', '▶ Start timer');
   await press(phone, '#m-empjob', 'Back');
 
@@ -223,6 +233,10 @@ test('off the crew', async () => {
 
   // Whoever leaves sends what waits first.
   const other = await joinCrew('Lee');
+  await sendJob('shed', 'Lee');
+  await other.locator('.tl-name', { hasText: 'Paint the shed' }).click();
+  await press(other, '#m-empjob', '▶ Start timer');
+  await press(other, '#m-empjob', 'Back');
   await other.click('.nb[data-e="msgs"]');
   await other.context().setOffline(true);
   await other.fill('#emp-msg', 'Good luck to all of you');
@@ -230,8 +244,9 @@ test('off the crew', async () => {
   await other.click('.nb[data-e="me"]');
   await press(other, '#e-me', 'Leave this crew');
   await press(other, 'dialog', 'OK');
-  await other.getByText('1 update never reached your boss and would be lost.').waitFor();
+  await other.getByText('2 updates never reached your boss and would be lost.').waitFor();
   await press(other, 'dialog', 'Stay');
+  await expectMessage(other, 'Timer started');
   await other.context().setOffline(false);
   await press(other, '#e-me', 'Leave this crew');
   await press(other, 'dialog', 'OK');

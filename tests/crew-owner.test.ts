@@ -92,6 +92,10 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   await press(page, '#m-set-team', 'Add a crew member');
   const phone = await join(page);
   await page.getByText("They're in").waitFor();
+  // What the phone tells while the form is open stands.
+  await phone.tell('vehicle.added', { nickname: 'Old Hilux' });
+  await sweep(page);
+  await expect.poll(() => stored(app, 'vehicles')).toMatchObject([{ nickname: 'Old Hilux' }]);
   await page.fill('#crew-name', 'Kim');
   await press(page, '#m-crewsetup', 'Save');
   await press(page, '#m-set-team', 'Back');
@@ -102,7 +106,9 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   await page.locator('#rp-list').getByText('Kim').click();
   await expectMessage(page, 'Sent to Kim');
   await press(page, '#m-jobd', 'Back');
-  await expect.poll(phone.heard).toEqual(['crew.profile Kim', 'job.assigned deck']);
+  await expect
+    .poll(phone.heard)
+    .toEqual(['crew.profile ', 'crew.profile Kim', 'job.assigned deck']);
 
   const at = Date.now() - 2 * HOUR;
   const session = { sessionId: 's1', jobId: 'deck' };
@@ -142,7 +148,8 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   await page.getByText('Past crew').waitFor();
 
   const crew = () => stored<CrewMember>(app, 'crew');
-  const gone = { name: 'Kim', connectionId: '', removedAt: expect.any(Number) };
+  const vehicleId = expect.stringContaining('veh_crew_');
+  const gone = { name: 'Kim', vehicleId, connectionId: '', removedAt: expect.any(Number) };
   await expect.poll(crew).toEqual([expect.objectContaining(gone)]);
   const [{ id: who } = { id: '' }] = await crew();
   expect(await stored<Job>(app, 'jobs')).toMatchObject([

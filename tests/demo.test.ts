@@ -119,7 +119,8 @@ test.each([
   // By step: what its text speaks of.
   const pointedAt: Record<number, string> = {
     2: '#tl-list .tlr',
-    3: '[data-id="dj0"]',
+    3: '.tlr.ongoing[data-id="dj0"]',
+    4: '[data-id="dj0"]',
     6: '.nb[data-s="docs"]',
     8: '#doc-list .card:has-text("QT-003")',
     9: '#quick-add-btn',
@@ -140,6 +141,8 @@ test.each([
       await expectMessage(page, '✅ Approved by customer — QT-003 updated');
       expect(await isClear(page, pointedAt[8]!)).toBe(true);
     }
+    // Whoever tries out what the finger shows finishes the job that comes next.
+    if (step === 2 && width > 1000) await page.click('[data-id="dj0"] .tl-done');
     if (step < STEPS) await press(page, tour, 'Next →');
   }
   // Both ends of the settings can be reached under it.
@@ -191,6 +194,8 @@ test('a business beneath the demo stays as it was, and the demo as it ends', asy
   expect(await page.isVisible('text=Real Customer')).toBe(false);
   await addCustomer(page, 'Demo Customer');
   await page.waitForSelector('#s-clients:has-text("Demo Customer")');
+  await openTab(page, 'docs');
+  await page.click('#chip-finalised');
   await press(page, tour, 'Next →');
   await page.click('#tb-settings');
   await press(page, '#m-settings', 'Log Out');
@@ -205,4 +210,7 @@ test('a business beneath the demo stays as it was, and the demo as it ends', asy
   expect(['Demo Customer', 'Heron Flat'].filter((text) => shown!.includes(text))).toEqual([]);
   const customers = await stored<Customer>(app, 'cust', email);
   expect(customers.map(({ name }) => name)).toEqual(['Real Customer']);
+  // What the demo was filtered by would hide the first quote.
+  await openTab(page, 'docs');
+  await page.waitForSelector('#chip-active.active');
 });

@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { addDays, todayStr } from '#core/days';
+import type { Job } from '#core/types';
 import { deliver, sampleWorkOrder } from './mail-files';
 import {
   fetchNews,
@@ -29,7 +31,7 @@ async function openInbox(page: Page): Promise<void> {
   await page.click('.nb[data-s="inbox"]');
 }
 
-test('a forwarded work order waits in the Inbox with what its PDF says, until somebody dismisses it', async () => {
+test('a forwarded work order is read from its PDF and becomes a job, or somebody dismisses it', async () => {
   const { page } = await app.openDevice();
   await signUp(page, EMAIL);
   await page.click('#tb-settings');
@@ -65,6 +67,25 @@ test('a forwarded work order waits in the Inbox with what its PDF says, until so
     expect(text).toContain(part);
   }
 
+  await card.locator('.cover').click();
+  await press(page, '#m-workorder', 'Job — book the work in');
+  await press(page, '#m-job', 'Save Job');
+  await card.waitFor({ state: 'detached' });
+  await expect
+    .poll(() => stored<Job>(app, 'jobs', EMAIL))
+    .toMatchObject([
+      {
+        customerId: 'c_1',
+        siteContact: 'Priya Nolan — 0491 570 156',
+        date: addDays(todayStr(), 9),
+        notes: expect.stringMatching(/^Work Order #WO-48213\n/),
+        sourceEmail: expect.stringContaining('See attached <img'),
+      },
+    ]);
+
+  await deliver(app, { from: EMAIL, to: ADDRESS, subject: 'Fwd: Gate', text: 'Please attend' });
+  await fetchNews(page);
+  await card.waitFor();
   const second = await app.openDevice();
   await logIn(second.page, EMAIL);
   await openInbox(second.page);

@@ -152,6 +152,7 @@ test('without the AI a forwarded order’s text makes the job, and saving it emp
         type: 'Repair gutter',
         address: '5 High St, Bardon QLD 4065',
         siteContact: 'Mia Chan — 0491 570 157',
+        phone: '',
         date: todayStr(),
         notes: expect.stringMatching(/^Due: ASAP\nWork Order #7731/),
         sourceEmail: expect.stringContaining('Please attend.'),

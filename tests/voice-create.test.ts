@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Customer, Doc, Job } from '#core/types';
 import { allMail } from '../backend/mail/mailbox';
+import { RECORDINGS } from '../backend/outside/known-recordings';
 import {
   expectMessage,
   press,
@@ -15,11 +16,11 @@ import {
 import {
   answer,
   giveRecogniser,
-  handOverText,
   isListening,
   openVoice,
   type SpokenMicrophone,
   spokenMicrophone,
+  tell,
 } from './voice-device';
 
 /** From what is said to the saved record, and to the customer's mailbox. */
@@ -56,6 +57,9 @@ const mails = async () => {
   const sent = await allMail(app.backend.database.query);
   return sent.map(({ to, subject }) => `${to}: ${subject}`).toReversed();
 };
+
+/** For the stories after the first, which has shown the microphone at work. */
+const say = (recording: string) => tell(app, mic, page, RECORDINGS[recording]!.text);
 
 const TOMORROW = addDays(todayStr(), 1);
 const GUTTER = 'Quote QT-001 — 1 Gum St';
@@ -100,7 +104,7 @@ test('the same by spoken answers alone', async () => {
   const known = (await jobs()).length;
 
   // Nine o'clock is taken by now.
-  await mic.say(page, 'book-job');
+  await say('book-job');
   await answer(page, 'find another');
   await answer(page, 'yeah go on');
   await status('Job saved');
@@ -108,7 +112,7 @@ test('the same by spoken answers alone', async () => {
   expect(spoken.at(-1)).toBe('Saved.');
   await expect.poll(async () => (await jobs()).length).toBe(known + 1);
 
-  await mic.say(page, 'quote-and-send');
+  await say('quote-and-send');
   // A plain yes sends nothing.
   await answer(page, 'yes send it');
   const words = await page.innerText('#voice-token');
@@ -119,8 +123,7 @@ test('the same by spoken answers alone', async () => {
   await expect.poll(() => spoken.at(-1)).toBe('Saved and sending.');
 
   // Sent again, the quote is found by its customer, and picked by a tap.
-  await handOverText(app, 'send Mary Walsh her quote again');
-  await mic.say(page, 'day-agenda');
+  await tell(app, mic, page, 'send Mary Walsh her quote again');
   await page.click('#voice-result .card:has-text("QT-001")');
   await answer(page, (await page.innerText('#voice-token')).toLowerCase());
   await expect.poll(mails).toHaveLength(3);
@@ -129,12 +132,23 @@ test('the same by spoken answers alone', async () => {
 
 test('what is discarded, or left, is never saved', async () => {
   const known = [await jobs(), await docs()];
-  await mic.say(page, 'book-job');
+  await say('book-job');
   await answer(page, 'no, wrong one');
   await status('Discarded — nothing saved');
   expect(await page.isVisible('#voice-result')).toBe(false);
 
-  await mic.say(page, 'quote-and-send');
+  // What is said under another screen is no answer.
+  await say('book-job');
+  await expect.poll(() => isListening(page)).toBe(true);
+  await page.dispatchEvent('#voice-guide-btn', 'click');
+  await expect.poll(() => isListening(page)).toBe(false);
+  await page.goBack();
+  await status('Stopped listening');
+  await page.click('#voice-mic-btn');
+  await answer(page, 'no');
+  await status('Discarded — nothing saved');
+
+  await say('quote-and-send');
   await page.waitForSelector('#voice-token');
   await page.goBack();
   await expect.poll(() => isListening(page)).toBe(false);

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { KeptMail } from '../backend/mail/mailbox';
+import { RECORDINGS } from '../backend/outside/known-recordings';
 import { addDays, todayStr } from '#core/days';
 import type { Customer, Doc, Job } from '#core/types';
 import { nextWeekday } from '#features/voice-commands/voice-times';
@@ -11,6 +12,7 @@ import {
   openVoice,
   type SpokenMicrophone,
   spokenMicrophone,
+  tell,
 } from './voice-device';
 
 /** A working day by voice: what is on, money that came in, a job moved, and everything invoiced. */
@@ -67,6 +69,9 @@ describe.each(['taps', 'spoken answers'])('with %s', (way) => {
     await openVoice(page);
   });
 
+  /** One of the two shows the microphone at work. */
+  const say = (recording: string) =>
+    isSpoken ? tell(app, mic, page, RECORDINGS[recording]!.text) : mic.say(page, recording);
   /** The answer to a card: its button, or the words. */
   const confirm = (button: string, words: string) =>
     isSpoken ? answer(page, words) : press(page, '#voice-result', button);
@@ -75,7 +80,7 @@ describe.each(['taps', 'spoken answers'])('with %s', (way) => {
     (await stored<T>(app, type, email)).find((record) => record.id === id);
 
   test('the day is read out and listed', async () => {
-    await mic.say(page, 'day-agenda');
+    await say('day-agenda');
     await status('3 on today');
     expect(await page.innerText('#voice-result')).toMatch(
       /Today — 3 things on\s+07:00\s*Mary Walsh\s+Gutter clean\s+DONE/,
@@ -83,7 +88,7 @@ describe.each(['taps', 'spoken answers'])('with %s', (way) => {
   });
 
   test('a payment is recorded', async () => {
-    await mic.say(page, 'record-payment');
+    await say('record-payment');
     await page.waitForSelector('#voice-result >> text=marks it PAID');
     expect(await find<Doc>('docs', 'd_1')).not.toHaveProperty('payments');
     await confirm('Mark paid', 'yes');
@@ -94,7 +99,7 @@ describe.each(['taps', 'spoken answers'])('with %s', (way) => {
   });
 
   test('a job is moved', async () => {
-    await mic.say(page, 'move-job');
+    await say('move-job');
     await page.waitForSelector('#voice-result >> text=Move this job');
     await confirm('Move it', 'yeah, go on');
     await status('Moved');
@@ -104,7 +109,7 @@ describe.each(['taps', 'spoken answers'])('with %s', (way) => {
   });
 
   test('the jobs of the day are invoiced together, and sent where that is possible', async () => {
-    await mic.say(page, 'invoice-day');
+    await say('invoice-day');
     if (isSpoken) {
       // The open job is finished with its invoice; then it's about sending.
       await answer(page, 'yes please');

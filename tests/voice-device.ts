@@ -52,6 +52,22 @@ export async function handOverText({ backend }: RunningApp, text: string): Promi
   });
 }
 
+/**
+ * Says a text within two seconds: the take is ended as soon as something was heard, and counts as
+ * the text. For stories that aren't about the microphone.
+ */
+export async function tell(
+  app: RunningApp,
+  mic: SpokenMicrophone,
+  page: Page,
+  text: string,
+): Promise<void> {
+  await handOverText(app, text);
+  await mic.say(page, 'quote-and-send');
+  await page.waitForSelector('#voice-status:has-text("heard you")');
+  await page.click('#voice-mic-btn');
+}
+
 /** Gives the page a phone's recogniser, so that it asks for spoken answers. */
 export async function giveRecogniser(page: Page): Promise<void> {
   await page.evaluate(`phoneBridge.Plugins.SpeechRecognition = (${scriptedRecogniser})()`);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { expectMessage, press, type RunningApp, signUp, startApp } from './running-app';
-import { handOverText, type SpokenMicrophone, spokenMicrophone } from './voice-device';
+import { type SpokenMicrophone, spokenMicrophone, tell } from './voice-device';
 
 let mic: SpokenMicrophone;
 let app: RunningApp;
@@ -21,8 +21,7 @@ afterAll(async () => {
 });
 
 async function ask(text: string, status: string): Promise<void> {
-  await handOverText(app, text);
-  await mic.say(page, 'day-agenda');
+  await tell(app, mic, page, text);
   await expect.poll(() => page.textContent('#voice-status')).toBe(status);
   expect(await page.textContent('#voice-transcript')).toBe(text);
   expect(await page.isEnabled('#voice-mic-btn')).toBe(true);

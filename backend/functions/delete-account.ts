@@ -22,7 +22,7 @@ export async function deleteAccount({ backend, caller }: FunctionCall): Promise<
     );
     await query('delete from auth.users where id = $1', [person]);
   });
-  await backend.forgetAlso(person);
+  await backend.departures.ofAccount(person);
   // Also to somebody who lost the answer and asks again.
   return Response.json({ deleted: true });
 }

@@ -97,21 +97,21 @@ async function invite(
 
 /** Ends a membership, or takes an invitation back. Also for somebody who lost the answer. */
 async function revoke(
-  { database }: Backend,
+  { database, departures }: Backend,
   owner: string,
   { member_uid }: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
-  await database.transaction(async (query) => {
-    for (const [table, id] of [
-      ['business_members', 'member_uid'],
-      ['business_invitations', 'id'],
-    ]) {
-      await query(`delete from ${table} where owner_uid = $1 and ${id}::text = $2`, [
-        owner,
-        String(member_uid),
-      ]);
-    }
+  const hadAccess = await database.transaction(async (query) => {
+    const person = [owner, String(member_uid)];
+    const [member] = await query<{ status: string }>(
+      `delete from business_members where owner_uid = $1 and member_uid::text = $2 returning status`,
+      person,
+    );
+    await query('delete from business_invitations where owner_uid = $1 and id::text = $2', person);
+    return member?.status === 'live';
   });
+  // Their devices still know how the business speaks to its crew and its property manager.
+  if (hadAccess) await departures.ofMember(owner);
   return { ok: true };
 }
 

@@ -15,6 +15,7 @@ const OPTIONS: HtmlToTextOptions = {
     { selector: 'a', options: { hideLinkHrefIfSameAsText: true } },
     { selector: 'img', format: 'skip' },
     { selector: '*[style*="display:none"]', format: 'skip' },
+    { selector: '*[style*="display: none"]', format: 'skip' },
     { selector: 'tr', format: 'block', options: { leadingLineBreaks: 1, trailingLineBreaks: 1 } },
     { selector: 'td', format: 'cell' },
     { selector: 'th', format: 'cell' },

@@ -116,6 +116,44 @@ test('a mail reaches the business that it names, with what is attached and forwa
   expect(await waiting(owner)).toEqual([]);
 });
 
+test('a portal’s mail says what its markup says, and its PDF isn’t taken for a picture', async () => {
+  await deliver(
+    [
+      'From: jobs@portal.example',
+      'To: reed-sons-cafe@in.kestravon.example',
+      'Subject: New job',
+      'MIME-Version: 1.0',
+      'Content-Type: multipart/related; boundary=whole',
+      '',
+      '--whole',
+      'Content-Type: multipart/alternative; boundary=texts',
+      '',
+      '--texts',
+      'Content-Type: text/plain',
+      '',
+      'Please use a program that shows HTML.',
+      '--texts',
+      'Content-Type: text/html',
+      '',
+      '<div style="display: none">Act now!</div><p>The tenant of 12 High St says that the kitchen drawers have collapsed. Please ring her before you come: <b>0491 570 156</b></p>',
+      '--texts--',
+      '--whole',
+      'Content-Type: application/pdf; name=order.pdf',
+      'Content-ID: <order>',
+      'Content-Transfer-Encoding: base64',
+      '',
+      PDF,
+      '--whole--',
+      '',
+    ].join('\r\n'),
+  );
+  const [row] = await waiting(owner);
+  expect(row.attachment_name).toBe('order.pdf');
+  expect(row.body).toMatch(/shows HTML\.\n\nThe tenant of 12 High St .* 0491 570 156$/);
+  const path = `/rest/v1/vlm_inbox?id=eq.${row.id}`;
+  await send(backend, path, { method: 'PATCH', body: { processed: true }, session: owner });
+});
+
 test('mail that names no business, or brings a document back, is no work', async () => {
   const mail = (to: string, text: string) =>
     `From: someone@else.example\r\nTo: ${to}\r\nSubject: Hello\r\n\r\n${text}\r\n`;
@@ -123,6 +161,8 @@ test('mail that names no business, or brings a document back, is no work', async
   expect(await deliver(mail('nobody@in.kestravon.example', 'Work order'))).toEqual([]);
   expect(await deliver(mail('reed-sons-cafe@else.example', 'Work order'))).toEqual([]);
   expect(await deliver(mail(`x${address}`, 'Work order'))).toEqual([]);
+  // What somebody calls a recipient is no address.
+  expect(await deliver(mail(`"${address}" <x@else.example>, y@z (${address})`, ''))).toEqual([]);
   await deliver(mail(address, `${OUTBOUND_MARKER}\r\nQuote QT-001`));
   await deliver(
     mail(address, `-- Forwarded message --\r\nFrom: me\r\n\r\n${OUTBOUND_MARKER}\r\nQuote QT-001`),

@@ -1,4 +1,5 @@
 import { type Attachment, type ParsedMail, simpleParser } from 'mailparser';
+import addressparser from 'nodemailer/lib/addressparser';
 import { OUTBOUND_MARKER } from '#core/document-marker';
 import type { Backend } from '../backend';
 import { textOfHtml } from './mail-text';
@@ -60,16 +61,14 @@ async function businessesNamed(
   { database, settings }: Backend,
   { headerLines }: ParsedMail,
 ): Promise<{ id: string; handle: string }[]> {
-  const recipients = headerLines
+  const handles = headerLines
     .filter(({ key }) => RECIPIENT_HEADERS.includes(key))
-    .map(({ line }) => line.toLowerCase())
-    .join('\n');
-  // A tag may follow the name: alex-electrical+strata@…
-  const handles = Array.from(
-    recipients.matchAll(/(?<![\w.+-])([a-z0-9-]+)(?:\+[\w.-]*)?@([a-z0-9.-]+)/g),
-  )
-    .filter(([, , domain]) => domain === settings.inboxDomain)
-    .map(([, handle]) => handle);
+    // The addresses alone: a recipient's name can be anything, also somebody else's address.
+    .flatMap(({ line }) => addressparser(line.slice(line.indexOf(':') + 1), { flatten: true }))
+    .map(({ address }) => address.toLowerCase().split('@'))
+    .filter(([, domain]) => domain === settings.inboxDomain)
+    // A tag may follow the name: alex-electrical+strata@…
+    .map(([name]) => name.split('+', 1)[0]);
   return database.query(
     'select user_id as id, handle from vlm_handles where handle = any ($1) order by handle',
     [handles],
@@ -77,20 +76,31 @@ async function businessesNamed(
 }
 
 async function contentOf(mail: ParsedMail, depth: number): Promise<Content> {
-  const text = mail.text?.trim() || textOfHtml(mail.html || '');
-  const whole: Content = { text, files: [] };
+  const whole: Content = { text: textOf(mail), files: [] };
   for (const file of mail.attachments) {
     if (file.contentType === 'message/rfc822' && depth < DEEPEST_FORWARD) {
       const forwarded = await readMail(file.content);
       const inner = await contentOf(forwarded, depth + 1);
       whole.text += `\n\n${headOf(forwarded)}\n\n${inner.text}`;
       whole.files.push(...inner.files);
-    } else if (!file.related) {
-      // Related ones are the pictures of a letterhead or a signature.
+    } else if (!file.related || isPdf(file)) {
+      // Related pictures are those of a letterhead or a signature.
       whole.files.push(file);
     }
   }
   return whole;
+}
+
+/** Portals write little but "Please use a program that shows HTML" beside their markup. */
+function textOf({ text = '', html }: ParsedMail): string {
+  const plain = text.trim();
+  const shown = textOfHtml(html || '');
+  if (lengthOf(plain) * 3 > lengthOf(shown)) return plain;
+  return shown.includes(plain) ? shown : `${plain}\n\n${shown}`;
+}
+
+function lengthOf(text: string): number {
+  return text.replace(/https?:\S+|\s+/g, '').length;
 }
 
 /** The lines that mail programs put above a mail that they forward in the text. */

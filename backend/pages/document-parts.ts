@@ -1,6 +1,6 @@
 import { fmtDate } from '#core/days';
 import { type Markup, markup } from '#core/markup';
-import { docSubtotal, docTotal, shownGst } from '#core/money';
+import { docSubtotal, docTotal, lineTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { fmtMoney, fmtPrice } from '#core/text';
 import type { Doc, LineItem } from '#core/types';
@@ -36,7 +36,7 @@ function lines(items: readonly LineItem[]): Markup {
               <span class="typed">${line.desc}</span>
               ${unitPrice(line)}
             </td>
-            <td>$${fmtMoney(toNumber(line.qty) * toNumber(line.price))}</td>
+            <td>$${fmtMoney(lineTotal(line))}</td>
           </tr>`,
       )}
     </tbody>

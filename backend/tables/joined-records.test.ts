@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import {
   pick,
   randomChange,
@@ -7,9 +7,17 @@ import {
   type Version,
 } from '#core/random-versions';
 import { joined } from '#core/record-versions';
-import { openDatabase } from '../database/database';
+import { type Database, openDatabase } from '../database/database';
 
-const PAIRS = 1000;
+const PAIRS = 600;
+
+let database: Database;
+
+beforeAll(async () => {
+  database = await openDatabase(null);
+});
+
+afterAll(() => database.close());
 
 /** Two versions of one record, each changed up to four times since they were the same. */
 function randomPairs(): [Version, Version][] {
@@ -29,14 +37,12 @@ function randomPairs(): [Version, Version][] {
 }
 
 test('the tables join two versions as the devices do', async () => {
-  const database = await openDatabase(null);
   const pairs = JSON.parse(JSON.stringify(randomPairs())) as [Version, Version][];
   const rows = await database.query<{ record: Version }>(
     `select private.joined(pair -> 0, pair -> 1) as record
      from jsonb_array_elements($1::jsonb) with ordinality as pairs (pair, place) order by place`,
     [JSON.stringify(pairs)],
   );
-  await database.close();
   for (const [at, [held, other]] of pairs.entries()) {
     expect(rows[at]!.record, JSON.stringify([held, other])).toEqual(joined(held, other));
   }

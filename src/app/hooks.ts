@@ -4,7 +4,7 @@ import { phoneStoreHooks } from '#crew-phone/phone-store';
 import { sessionHooks } from '#data/backend-client';
 import { type ListName, lists } from '#data/lists';
 import { recordHooks } from '#data/records';
-import { isEmployeeDevice } from '#data/roles';
+import { isEmployeeDevice, supervisorFeatureDenied } from '#data/roles';
 import { settingsHooks } from '#data/settings-store';
 import { storageHooks } from '#data/storage';
 import { syncHooks } from '#data/sync';
@@ -65,6 +65,18 @@ function pullEnded(): void {
   postDataUI();
 }
 
+/** What is saved on these would never leave a supervisor's device. */
+const NOT_FOR_SUPERVISORS: Partial<Record<ScreenId, string>> = {
+  'm-exp': 'Expenses and kilometres',
+  'm-photoscan': 'Receipt scanning',
+  'm-receipts': 'Expenses and kilometres',
+  'm-km': 'Kilometre logging',
+  'm-todos': 'To-Dos',
+  'm-todo': 'To-Dos',
+};
+
 function screenAllowed(id: ScreenId): boolean {
+  const feature = NOT_FOR_SUPERVISORS[id];
+  if (feature && supervisorFeatureDenied(feature)) return false;
   return settingsScreenAllowed(id) || !_businessSettingsDenied();
 }

@@ -10,6 +10,8 @@ function showPageNote(text: string, button: string): void {
     place.id = 'page-note';
     document.body.append(place);
   }
+  // What it covers would still take keys, and store nothing.
+  document.getElementById('app')?.toggleAttribute('inert', true);
   paint(
     place,
     html`${LEAF}

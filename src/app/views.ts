@@ -26,7 +26,6 @@ import { phoneJobScreen } from '#crew-phone/phone-job';
 import { phoneNoticesScreen } from '#crew-phone/phone-notices';
 import { phoneTripScreen } from '#crew-phone/phone-trip';
 import { phoneLineModal } from '#crew-phone/phone-work-line';
-import { demoPreviews } from '#features/demo/demo-previews';
 import { tourCard } from '#features/demo/guided-tour';
 import { customerScreens, customersTab, renderClients } from '#features/customers/customer-list';
 import { diaryScreens } from '#features/diary/diary';
@@ -48,10 +47,11 @@ import { refreshWoView, workOrderScreen } from '#features/inbox/work-order-view'
 import { jobDetailScreen, refreshJob } from '#features/jobs/job-detail';
 import { jobScreens } from '#features/jobs/job-form-screen';
 import { jobsTab, renderJobs } from '#features/jobs/job-list';
+import { syncJobWhenBtn } from '#features/jobs/job-when';
 import { sourceEmailScreen } from '#features/jobs/source-email';
 import { notifsScreen, renderNotifs, updateNotif } from '#features/notices/bell';
 import { scheduleNotifSync } from '#features/notices/reminder-sync';
-import { paymentModal } from '#features/payments/invoice-payments';
+import { drawBalance, paymentModal } from '#features/payments/invoice-payments';
 import { tapToPayModal } from '#features/payments/tap-to-pay';
 import { photoScreens } from '#features/photos/photo-picker';
 import { addressScreens, renderAddresses } from '#features/places/addresses-screen';
@@ -207,7 +207,6 @@ export const SCREENS: readonly (() => Paintable)[] = [
   helpScreen,
   coachLayers,
   tourCard,
-  demoPreviews,
 ];
 
 interface View {
@@ -220,11 +219,14 @@ interface View {
 const VIEWS: readonly View[] = [
   {
     on: 'm-jobd',
-    reads: ['jobs', 'docs', 'custs', 'crew', 'todos', 'timeEntries', 'settings'],
+    reads: ['jobs', 'docs', 'custs', 'crew', 'railConnections', 'todos', 'timeEntries', 'settings'],
     draw: refreshJob,
   },
   { on: 'm-docd', reads: ['docs', 'jobs', 'custs', 'sentLog', 'settings'], draw: refreshDoc },
-  { on: 'm-visitd', reads: ['docs', 'custs', 'kms', 'todos'], draw: refreshVisit },
+  // Only what the form says of the slot that was picked: others may take it meanwhile.
+  { on: 'm-job', reads: ['jobs', 'docs'], draw: syncJobWhenBtn },
+  { on: 'm-recpay', reads: ['docs'], draw: drawBalance },
+  { on: 'm-visitd', reads: ['docs', 'custs', 'kms', 'todos', 'settings'], draw: refreshVisit },
   { on: 'm-prods', reads: ['prods'], draw: renderProdPickerList },
   { on: 'm-todos', reads: ['todos', 'jobs', 'docs', 'custs'], draw: renderTodos },
   { reads: ['todos'], draw: renderTodoBadge },
@@ -242,7 +244,7 @@ const VIEWS: readonly View[] = [
   { on: 'm-crewmsg', reads: ['crew'], draw: renderCrewMsg },
   {
     on: 'm-slotpick',
-    reads: ['jobs', 'docs', 'custs', 'kms', 'crew', 'savedAddrs'],
+    reads: ['jobs', 'docs', 'custs', 'kms', 'crew', 'savedAddrs', 'settings'],
     draw: renderSlotPicker,
   },
   { on: 'm-workorder', reads: ['ibJobs'], draw: refreshWoView },

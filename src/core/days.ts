@@ -32,6 +32,12 @@ export function localDayStr(date: Date): string {
   return `${year}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 
+/** The local time of day of an instant, as '14:30'; '' when the date is invalid. */
+export function localTimeStr(date: Date): string {
+  if (Number.isNaN(date.getTime())) return '';
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+}
+
 /** The local calendar day that a day or timestamp text falls on. */
 export function _localDay(value: string | undefined): string {
   const text = String(value ?? '');

@@ -1,6 +1,6 @@
 import { _localDay } from './days';
 import { toCents, toNumber } from './numbers';
-import type { Doc } from './types';
+import type { Doc, LineItem } from './types';
 
 /** What a total is made of: a saved document, or the lines of one that is still being written. */
 type Priced = Pick<Doc, 'items' | 'gst'>;
@@ -8,14 +8,17 @@ type Priced = Pick<Doc, 'items' | 'gst'>;
 /** Half a cent: amounts that differ by less are the same money. */
 export const HALF_CENT = 0.005;
 
+/** What one line comes to, unrounded; one that arrived without either counts nothing. */
+export function lineTotal(line: Partial<Pick<LineItem, 'qty' | 'price'>> | null): number {
+  return toNumber(line?.qty) * toNumber(line?.price);
+}
+
 /** The sum of the lines before GST. Amounts stay unrounded until they are shown or stored. */
 export function docSubtotal(doc: Priced): number {
   let sum = 0;
   // One record that arrived with something else there must not empty a whole list.
   const lines = Array.isArray(doc.items) ? doc.items : [];
-  for (const line of lines) {
-    sum += toNumber(line?.qty) * toNumber(line?.price);
-  }
+  for (const line of lines) sum += lineTotal(line);
   return sum;
 }
 
@@ -49,6 +52,11 @@ export function _inPeriod(day: string, start: string, end: string): boolean {
 /** '$1234.50' as the money screens and reports write it: a minus sign stands behind the '$'. */
 export function inCents(amount: number): string {
   return `$${toCents(amount).toFixed(2)}`;
+}
+
+/** '$1234.50' as documents and payments write it; '-$1234.50' for a credit. */
+export function dollars(amount: number): string {
+  return `${toCents(amount) < 0 ? '-' : ''}${inCents(Math.abs(amount))}`;
 }
 
 /** '$1235' */

@@ -301,7 +301,11 @@ function prepared<T extends StoredRecord>(record: T, was?: T, time?: number): T 
 
 /** The record with an id on every entry of its lists: the one that it had, else the entry's key. */
 function withEntryIds<T extends StoredRecord>(record: T, was?: T, time?: number): T {
-  const lists = LISTS.filter((list) => entriesOf(record, list).length);
+  const lists = LISTS.filter((list) => {
+    const ids = entriesOf(record, list).map(({ id }) => id);
+    return !ids.every(Boolean) || new Set(ids).size < ids.length;
+  });
+  if (!lists.length) return record;
   const named = lists.map((list) => [
     list,
     withIds(entriesOf(record, list), keyed(was, list), time),
@@ -395,7 +399,9 @@ function namesIn(one: object, other: object): string[] {
 }
 
 function withoutMissing<T extends object>(record: T): T {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
+  const stored: Record<string, unknown> = {};
+  for (const [name, value] of Object.entries(record)) if (value !== undefined) stored[name] = value;
+  return stored as T;
 }
 
 /** Whether two values are stored as the same: whatever the order of their fields. */

@@ -1,4 +1,4 @@
-import type { StoredRecord } from './types';
+import type { Draft, StoredRecord } from './types';
 
 const SUFFIXES = 36 ** 4;
 
@@ -34,33 +34,50 @@ export function editedRecord<T extends StoredRecord, F extends object>(
   fieldsNow: F,
 ): T {
   const stored = records.find((record) => record.id === opened.id) ?? opened;
-  const changed = (Object.entries(fieldsNow) as [keyof F, unknown][]).filter(
-    ([field, value]) => value !== fieldsBefore[field],
+  return { ...stored, ...changedFields(fieldsBefore, fieldsNow) };
+}
+
+/** The fields that differ from what they were. */
+export function changedFields<T extends object>(before: Partial<T>, now: T): Partial<T> {
+  const changed = Object.entries(now).filter(
+    ([field, value]) => !isSame(value, before[field as keyof T]),
   );
-  return { ...stored, ...Object.fromEntries(changed) };
+  return Object.fromEntries(changed) as Partial<T>;
+}
+
+function isSame(a: unknown, b: unknown): boolean {
+  return a === b || JSON.stringify(a) === JSON.stringify(b);
+}
+
+interface Entry {
+  id?: string;
 }
 
 /**
- * The list of a record that an edit form saves: what the form added and removed since it opened,
- * done to the list as it is stored by now. Lines and photos also arrive from crew phones, payments
- * and uploads while a form is open.
+ * The list of a record that an edit form saves, in the form's order. Each entry is as it is stored by
+ * now, with what the form changed of it; entries that reached the record since the form opened join at
+ * the end: lines and photos also arrive from crew phones, payments and uploads.
  */
-export function editedList<T>(
-  stored: readonly T[],
-  before: readonly T[],
-  now: readonly T[],
-  key: (item: T) => string,
-): T[] {
-  const removed = without(before, now, key);
-  return [...without(stored, removed, key), ...without(now, before, key)];
+export function editedEntries<T extends Entry>(
+  opened: readonly T[] = [],
+  form: readonly T[] = [],
+  stored: readonly Draft<T>[] = [],
+): Draft<T>[] {
+  const before = byId(opened);
+  const now = byId(stored as readonly T[]);
+  const kept = form.flatMap((entry) => {
+    const was = before.get(entry.id);
+    if (!was) return entry;
+    const changes = changedFields(was, entry);
+    const current = now.get(entry.id);
+    // What somebody else has removed stays only when the person worked on it.
+    if (!current) return Object.keys(changes).length ? entry : [];
+    return { ...current, ...changes };
+  });
+  const shown = new Set([...opened, ...form].map(({ id }) => id));
+  return [...kept, ...[...now.values()].filter(({ id }) => !shown.has(id))] as Draft<T>[];
 }
 
-/** Each of the others takes away one item with its key. */
-function without<T>(items: readonly T[], others: readonly T[], key: (item: T) => string): T[] {
-  const taken = others.map(key);
-  return items.filter((item) => {
-    const place = taken.indexOf(key(item));
-    if (place >= 0) taken.splice(place, 1);
-    return place < 0;
-  });
+function byId<T extends Entry>(entries: readonly T[]): Map<string | undefined, T> {
+  return new Map(entries.filter(({ id }) => id).map((entry) => [entry.id, entry]));
 }

@@ -227,12 +227,16 @@ export interface Job extends StoredRecord {
   readonly railWorkOrderNo?: string;
   readonly railAgency?: string;
   readonly railLoggedBy?: string;
+  /** The status that the property manager knows, in their words. */
+  readonly railTold?: string;
   /** Delivery receipt of the last send to the crew member's phone. */
   readonly railSentSeq?: number | null;
   readonly railSentAt?: number;
   readonly railSentConn?: string;
   /** What was sent last, in short: `#features/crew/crew-catch-up` compares it with the job. */
   readonly railSentAs?: string;
+  /** The member finished it on their phone, which had read the rail so far by then. */
+  readonly railFinished?: { readonly connection: string; readonly read: number };
 
   readonly lat?: number;
   readonly lng?: number;

@@ -1,9 +1,11 @@
 /** Six digits make a crew phone of a phone. There is no account behind it: the link is all it has. */
 import { crewParseCode } from '#core/join-codes';
+import { writesSettled } from '#data/storage';
 import { railCall, warmRail } from '#features/rail/rail-call';
 import { railAddConn } from '#features/rail/rail-connections';
 import { railPull } from '#features/rail/rail-pull';
 import { IS_WEB_APP } from '#platform/browser-adapter';
+import { tell } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import {
   control,
@@ -23,6 +25,8 @@ const FUNCTION = 'confirm-connection';
 /** The first may wake the rail, the second finds it awake. */
 const CREW_JOIN_TRIES = 2;
 const RETRY_MS = 1200;
+/** Somebody stands there and waits. */
+const ANSWER_LIMIT_MS = 20_000;
 const FOCUS_MS = 260;
 const WHY_LENGTH = 120;
 
@@ -148,7 +152,7 @@ async function crewJoin(code: string): Promise<void> {
     say(attempt === 1 ? 'Joining…' : 'Still trying…');
     try {
       const party = { id: `dev_${Math.random().toString(36).slice(2)}${Date.now().toString(36)}` };
-      const { status, body } = await railCall<NewLink>(FUNCTION, { code, party });
+      const { status, body } = await railCall<NewLink>(FUNCTION, { code, party }, ANSWER_LIMIT_MS);
       if (status === 200 && body?.ok) becomeCrewPhone(body);
       else judge(status, body?.reason || body?.error || "that code didn't work");
       return;
@@ -201,4 +205,12 @@ function becomeCrewPhone({
   empEnter(true);
   // What the owner has sent already shouldn't wait for the next sweep.
   void railPull();
+  void warnWhenFull();
+}
+
+async function warnWhenFull(): Promise<void> {
+  if (await writesSettled()) return;
+  await tell(
+    'This phone has no room left.\n\nMake some before you close the app, or it forgets the crew and what you do today.',
+  );
 }

@@ -11,7 +11,7 @@ import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { empFlushOutbox } from './phone-outbox';
 import { _empOutbox, EMP_K, empConn } from './phone-store';
-import { empRunning, empStopTimer } from './phone-timer';
+import { empRunning, empStartTimer, empStopTimer } from './phone-timer';
 
 /** Where the signal is poor: what isn't sent by then counts as waiting. */
 const SENDING_MS = 15_000;
@@ -23,13 +23,16 @@ export function crewMarkEmployeeDevice(on: boolean): void {
   else removeKey(EMPLOYEE_MODE_KEY);
 }
 
-export async function empLeaveCrew(): Promise<void> {
+export async function empLeaveCrew({ currentTarget }: Event): Promise<void> {
   if (isLeaving) return;
   isLeaving = true;
+  const button = currentTarget as HTMLElement;
+  button.classList.add('busy');
   try {
     await leave();
   } finally {
     isLeaving = false;
+    button.classList.remove('busy');
   }
 }
 
@@ -37,21 +40,31 @@ async function leave(): Promise<void> {
   const question =
     "Leave this crew?\n\nYour phone stops getting jobs from this boss. Everything you've already sent stays with them.";
   if (!(await ask(question))) return;
-  empStopTimer('', true);
+  const stopped = empStopTimer('', true);
   if (await unsentWork()) {
     toast('Sending what waits…');
-    await Promise.race([sendAll(), new Promise((resolve) => setTimeout(resolve, SENDING_MS))]);
+    await atMost(sendAll());
   }
   const unsent = await unsentWork();
   const lost = `${unsent} never reached your boss and would be lost.\n\nWait for signal and try again, or leave without it?`;
-  if (unsent && !(await ask(lost, { yes: 'Leave anyway', no: 'Stay', danger: true }))) return;
+  if (unsent && !(await ask(lost, { yes: 'Leave anyway', no: 'Stay', danger: true }))) {
+    // They work on, and would find out in the evening that nothing was counted.
+    if (stopped?.jobId) empStartTimer(stopped.jobId);
+    return;
+  }
   const link = empConn();
   // Without signal the owner's next removal ends it on the rail.
-  if (link) await revokeAsPerson(link).catch(() => {});
+  if (link) await atMost(revokeAsPerson(link).catch(() => {}));
   await _empWipePhone();
 }
 
+function atMost(sending: Promise<unknown>): Promise<unknown> {
+  return Promise.race([sending, new Promise((resolve) => setTimeout(resolve, SENDING_MS))]);
+}
+
+/** The hours first: photos may take all the time that there is. */
 async function sendAll(): Promise<void> {
+  await empFlushOutbox();
   await flushPhotoQueue();
   await empFlushOutbox();
 }

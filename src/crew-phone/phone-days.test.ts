@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
-import { _empJobLabel, _empJobLate, _empJobOnDay, _empSortJobs } from './phone-days';
+import { _empJobLabel, _empJobLate, _empJobOnDay, _empSortJobs, dayOfDrive } from './phone-days';
 import type { PhoneJob } from './phone-store';
 
 const TODAY = '2026-02-04';
@@ -48,6 +48,18 @@ test('jobs without a time follow those with one, and the street names a job', ()
   expect(
     [named, noAddress, { customerName: 'Kelby' }, {}].map((fields) => _empJobLabel(job(fields))),
   ).toEqual(['12 High St', 'Fence', 'Kelby', 'Job']);
+});
+
+test('the drive to work over several days is logged on the day of the drive', () => {
+  vi.useFakeTimers({ now: new Date(`${TODAY}T08:00`) });
+  const threeDays = job({ date: '2026-02-03', dateTo: '2026-02-05', multiDay: true });
+  expect([threeDays, job({ date: '2026-02-03' }), job({}), null].map(dayOfDrive)).toEqual([
+    TODAY,
+    '2026-02-03',
+    TODAY,
+    TODAY,
+  ]);
+  vi.useRealTimers();
 });
 
 vi.mock('#features/rail/rail-connections', () => ({ railConnsOf: () => [] }));

@@ -2,6 +2,7 @@
 import { fmtDate, fmtTime, jobOccursOnDay, todayStr } from '#core/days';
 import { streetOf } from '#core/text';
 import { byTime } from '#features/schedule/timeline-days';
+import { kmDayOf } from '#features/travel/trip-logging';
 import { empJobs, type PhoneJob } from './phone-store';
 
 export { fmtDate as _empDate, fmtTime as _empTimeOf } from '#core/days';
@@ -27,6 +28,11 @@ export function _empSortJobs(jobs: readonly PhoneJob[]): PhoneJob[] {
     (one, other) =>
       (one.date ?? '').localeCompare(other.date ?? '') || byTime(one.time, other.time),
   );
+}
+
+/** Work over several days is driven to on each of them. */
+export function dayOfDrive(job: PhoneJob | null): string {
+  return (job && kmDayOf(dated(job))) || todayStr();
 }
 
 /** Where the member drives to on a day, in order: a finished job was a stop as well. */

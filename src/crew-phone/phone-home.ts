@@ -161,8 +161,9 @@ function setHome(address: string): void {
 }
 
 /** Without a place the owner has the address at least. A late answer for a former one counts no more. */
-function _empSendHome(address: string, place: Coordinates | null): void {
-  if (empMe().homeAddr !== address) return;
+export function _empSendHome(address: string, place: Coordinates | null): void {
+  const { homeAddr, homeLat } = empMe();
+  if (homeAddr !== address || homeLat !== null) return;
   const { lat, lng } = place ?? { lat: null, lng: null };
   empSetMe({ homeLat: lat, homeLng: lng });
   void empPush('home.set', { addr: address, lat, lng, who: empId() }, `home_${Date.now()}`);

@@ -9,7 +9,7 @@ import { jobDays } from '#features/schedule/job-look';
 import { directionsLink } from '#features/schedule/on-my-way';
 import { siteContactHTML } from '#features/schedule/site-contact';
 import { type Action, actionBar } from '#ui/action-bar';
-import { detailRow } from '#ui/details';
+import { detailRow, phoneRow } from '#ui/details';
 import { toast } from '#ui/message-bar';
 import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
@@ -120,7 +120,7 @@ function rows(job: PhoneJob): Paintable[] {
     detailRow('Job', html`<span class="as-typed">${type || '-'}</span>`),
     detailRow('Address', address || '-'),
     detailRow('Site contact', siteContactHTML(job.siteContact, true)),
-    detailRow('Phone', phone && html`<a href="tel:${phone.replace(/\s/g, '')}">${phone}</a>`),
+    phoneRow(phone),
     detailRow('Access', job.access && html`<span class="as-typed">${job.access}</span>`),
     detailRow('Notes', job.notes && html`<span class="as-typed">${job.notes}</span>`),
   ];

@@ -33,6 +33,11 @@ export function _empNotifAdd(
   _empSave(EMP_K.notifs, [...empNotifs(), row].slice(-MOST_ROWS));
 }
 
+/** What will never arrive must not vanish without a word. */
+export function noteRefused(what: string): void {
+  _empNotifAdd('refused', 'Couldn’t be sent', `${what} didn’t get through. Tell your boss.`);
+}
+
 /** Decided when the message came: the owner's clock and this phone's may differ. */
 function isUnread({ mine, unread, at }: PhoneMessage): boolean {
   return !mine && (unread ?? at > Number(readText(EMP_K.read)));

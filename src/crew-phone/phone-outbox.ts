@@ -1,7 +1,7 @@
 import type { CrewToOwner, SentEvents, SentType } from '#core/rail-events';
 import { writesSettled } from '#data/storage';
 import { _railPushAttempt, isRetryable } from '#features/rail/rail-push';
-import { _empNotifAdd } from './phone-notices';
+import { noteRefused } from './phone-notices';
 import { _empOutbox, _empSave, EMP_K, empConn, phoneId, type WaitingEvent } from './phone-store';
 
 /**
@@ -78,7 +78,7 @@ async function sendWaiting(): Promise<number> {
     const result = await _railPushAttempt(event.type, event.payload, event.cid, link);
     if (result.landed === false && mayStillLand(result.status)) return sent;
     write(_empOutbox().filter(({ cid }) => cid !== event.cid));
-    if (result.landed === false) noteRefused(event, result.status);
+    if (result.landed === false) giveUp(event, result.status);
     else sent++;
   }
 }
@@ -88,9 +88,8 @@ function mayStillLand(status: number): boolean {
   return isRetryable(status) || status === 401 || status === 403;
 }
 
-/** It must not hold up a day's hours, and must not vanish without a word either. */
-function noteRefused({ type }: WaitingEvent, status: number): void {
+/** It must not hold up a day's hours. */
+function giveUp({ type }: WaitingEvent, status: number): void {
   console.warn(`[EMP OUTBOX] ${type} was refused for good with status ${status}`);
-  const what = NAMES[type as keyof CrewToOwner];
-  _empNotifAdd('refused', 'Couldn’t be sent', `${what} didn’t get through. Tell your boss.`);
+  noteRefused(NAMES[type as keyof CrewToOwner]);
 }

@@ -3,6 +3,7 @@ import type { PhotoLabel } from '#core/types';
 import type { PhotoQueueItem } from '#features/photos/photo-database';
 import { addPickedPhotos } from '#features/photos/photo-queue';
 import { empPush } from './phone-outbox';
+import { noteRefused } from './phone-notices';
 import { changeJob } from './phone-store';
 
 const FOLDER = 'job_photos';
@@ -18,6 +19,11 @@ export function addEmpJobPhoto(input: HTMLInputElement, label: PhotoLabel, jobId
       })),
     jobId,
   );
+}
+
+/** It stays on this phone. Nothing there shows a receipt, so somebody has to say it. */
+export function empPhotoRefused({ kind }: PhotoQueueItem): void {
+  noteRefused(kind === 'receipt' ? 'The photo of a receipt' : 'A photo');
 }
 
 /** The image host has taken a photo or a receipt: now the owner can hear of it. */

@@ -64,7 +64,8 @@ export function empEnter(justJoined: boolean): void {
   empSetMe({ employeeId: empId() });
   empShow(_empTab);
   void startReminders();
-  if (!_empBooted) setInterval(() => empRunning() && empRender(), TICK_MS);
+  // The timer runs on, and so do the days.
+  if (!_empBooted) setInterval(empRender, TICK_MS);
   _empBooted = true;
   if (justJoined) toast("You're on the crew");
 }
@@ -99,8 +100,12 @@ export function empRender(): void {
   guarded('crew bell', empRenderBell);
 }
 
-/** A sweep has ended: whoever isn't looking hears of work and messages. */
+/**
+ * A sweep has ended, also that of a phone that was asleep since yesterday. Whoever isn't looking hears
+ * of work and messages.
+ */
 export function empOnPulled(): void {
+  empRender();
   const nudges: Nudge[] = [];
   if (freshNews.work) {
     const body = 'Your boss has put a job on your schedule.';

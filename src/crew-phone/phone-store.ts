@@ -1,4 +1,5 @@
 import type { CrewJob, SentEvents, SentType } from '#core/rail-events';
+import { freshId } from '#core/records';
 import { parseObject } from '#core/text';
 import type { Coordinates, Photo, TimeEntry } from '#core/types';
 import { readText, writeText } from '#data/storage';
@@ -186,5 +187,5 @@ export function empId(): string {
 
 /** An id of something that this phone makes. */
 export function phoneId(prefix: string): string {
-  return `${prefix}_${Date.now()}_${Math.floor(Math.random() * 1_000_000)}`;
+  return freshId(`${prefix}_`);
 }

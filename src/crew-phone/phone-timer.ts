@@ -5,6 +5,7 @@
 import { fmtDate } from '#core/days';
 import type { TimeEntry } from '#core/types';
 import { timerSessionMs } from '#features/timer/job-timer';
+import { timerButton } from '#features/timer/timer-block';
 import { _timeDay, _timeOfDay, fmtDur } from '#features/timer/timer-texts';
 import { toast } from '#ui/message-bar';
 import { html, nothing, repeat, type TemplateResult } from '#ui/paint';
@@ -86,13 +87,7 @@ export function empTimerBlock(jobId: string): TemplateResult {
     <ul class="timer-sessions">
       ${repeat(sessions, ({ id }) => id, sessionRow)}
     </ul>
-    <button
-      type="button"
-      class="btn wide ${isRunning ? 'danger' : ''}"
-      @click=${() => empToggleTimer(jobId)}
-    >
-      ${isRunning ? '■ Stop timer' : '▶ Start timer'}
-    </button>`;
+    ${timerButton(isRunning, () => empToggleTimer(jobId))}`;
 }
 
 function sessionRow(session: TimeEntry): TemplateResult {

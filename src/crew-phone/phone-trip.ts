@@ -10,9 +10,9 @@ import { control, html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { setupAutocomplete } from '#ui/type-ahead';
-import { stopsOfDay } from './phone-days';
+import { dayOfDrive, stopsOfDay } from './phone-days';
 import { coordinatesOf } from './phone-events';
-import { empOpenSetup } from './phone-home';
+import { _empSendHome, empOpenSetup } from './phone-home';
 import { empPush } from './phone-outbox';
 import { empAddrs, empId, empJobById, empJobs, empMe, phoneId, type PhoneJob } from './phone-store';
 import { tickHomeTrip, tickTrip } from './trip-ticks';
@@ -94,7 +94,7 @@ export function empOpenTrip(jobId: string): void {
 export function _empTripForm(): void {
   const job = empJobById(_empTripJob);
   openForm({
-    date: job?.date || todayStr(),
+    date: dayOfDrive(job),
     from: (job && previousStop(job)) || empMe().homeAddr,
     to: job?.address ?? '',
     purpose: job?.type ?? '',
@@ -133,8 +133,10 @@ function openForm(shown: { date: string; from: string; to: string; purpose: stri
 }
 
 /** Where the member comes from: the job before this one on its day. */
-function previousStop({ id, date = todayStr(), time }: PhoneJob): string {
-  const earlier = stopsOfDay(date).filter((job) => job.id !== id && byTime(job.time, time) < 0);
+function previousStop(job: PhoneJob): string {
+  const earlier = stopsOfDay(dayOfDrive(job)).filter(
+    ({ id, time }) => id !== job.id && byTime(time, job.time) < 0,
+  );
   return earlier.at(-1)?.address ?? '';
 }
 
@@ -197,7 +199,13 @@ function isKmTyped(): boolean {
 async function locate(text: string): Promise<Coordinates | null> {
   const known = _empCoordsFor(text);
   if (known) return known;
-  return new Promise((resolve) => void geocodeAddress(text, resolve));
+  const place = await new Promise<Coordinates | null>(
+    (resolve) => void geocodeAddress(text, resolve),
+  );
+  const { homeAddr } = empMe();
+  // It was typed where there was no signal: the owner doesn't know the place either.
+  if (place && _empNorm(text) === _empNorm(homeAddr)) _empSendHome(homeAddr, place);
+  return place;
 }
 
 function _empKmSay(note: string): void {

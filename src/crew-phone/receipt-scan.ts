@@ -1,4 +1,5 @@
 /** Has the rail read a docket, on the owner's AI allowance: a crew phone has no account of its own. */
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { railCall, type RailAnswer } from '#features/rail/rail-call';
 import { _downscaleImage, imageType } from '#services/downscale-image';
@@ -85,6 +86,6 @@ function resultOf({ status, body }: RailAnswer<Reply>): ScanResult {
     const sub = 'Have a look before you send it';
     return { main: 'Read it, but check the total', sub, read };
   }
-  const sub = `$${total.toFixed(2)}${shop ? ` at ${shop}` : ''}`;
+  const sub = `${dollars(total)}${shop ? ` at ${shop}` : ''}`;
   return { main: "Got it — check it's right", sub, read };
 }

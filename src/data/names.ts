@@ -1,8 +1,8 @@
-import { lists } from './lists';
+import { find } from './records';
 
 /** A customer's name, or null when no customer has the id. */
 export function cName(customerId: string | null | undefined): string | null {
-  return lists.custs.find((customer) => customer.id === customerId)?.name ?? null;
+  return find('custs', customerId)?.name ?? null;
 }
 
 interface ForCustomer {

@@ -1,9 +1,21 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Customer } from '#core/types';
+import { joined } from '#core/record-versions';
+import type { Customer, OdometerReading } from '#core/types';
 import { hold, lists } from './lists';
 import { setDemoMode } from './mode';
 import { _enqueue } from './outbox';
-import { amend, change, find, put, receive, recordHooks, remove, restore, seed } from './records';
+import {
+  amend,
+  change,
+  find,
+  put,
+  putShared,
+  receive,
+  recordHooks,
+  remove,
+  restore,
+  seed,
+} from './records';
 import { setSession } from './session';
 import { queueChanges } from './uploads';
 
@@ -60,6 +72,25 @@ test('what a form goes on to change after a save stays out of the list', () => {
   expect(find('docs', 'd1')!.items).toMatchObject([{ desc: 'x' }]);
   put('docs', draft);
   expect(find('docs', 'd1')!.items).toMatchObject([{ desc: 'y' }]);
+});
+
+test('of a record that two devices make under one id, what only one of them has set stays', () => {
+  const made = (record: OdometerReading, base?: OdometerReading) => {
+    hold('odo', []);
+    vi.advanceTimersByTime(10);
+    putShared('odo', record, base);
+    return find('odo', record.id)!;
+  };
+  const day = { id: 'v1:2026-02-02', vid: 'v1' };
+  const morning = made({ ...day, start: 100 });
+  const evening = made({ ...day, end: 150 });
+  expect(joined(morning, evening)).toMatchObject({ start: 100, end: 150, _u: evening._u });
+  expect(joined(evening, morning)).toMatchObject({ start: 100, end: 150, _u: evening._u });
+
+  made({ ...day, end: 150 }, { ...day, end: 150 });
+  const corrected = change('odo', day.id, { end: 155 })!;
+  const again = made({ ...day, end: 150 }, { ...day, end: 150 });
+  expect([joined(again, corrected).end, joined(corrected, again).end]).toEqual([155, 155]);
 });
 
 test('what the app writes by itself never beats a person', () => {

@@ -34,7 +34,8 @@ export function find<Name extends ListName>(
   name: Name,
   id: string | null | undefined,
 ): RecordOf<Name> | undefined {
-  return id ? (listOf(name).find(id) as RecordOf<Name> | undefined) : undefined;
+  // Old records and what names them may have numbers for ids.
+  return id ? (listOf(name).find(String(id)) as RecordOf<Name> | undefined) : undefined;
 }
 
 /** Saves records whole, new ones and changed ones. */
@@ -95,6 +96,28 @@ export function seed<Name extends ListName>(name: Name, record: RecordOf<Name>):
   // In the outbox it would take the place of the delete, and come back everywhere.
   const deleted = waitingDelete(dataOwner() ?? ownerTag(), typeOf(name), record.id);
   if (!find(name, record.id) && !deleted) store(name, [{ ...record, _u: 1 }]);
+}
+
+/**
+ * Saves a record that has the same id on every device. Somebody else may be making it as well: what
+ * they set on it stays, unless it's set here too. What both of them start from is given as `base`, and
+ * beats nothing.
+ */
+export function putShared<Name extends ListName>(
+  name: Name,
+  record: RecordOf<Name>,
+  base: Partial<RecordOf<Name>> = {},
+): void {
+  const { id } = record;
+  if (find(name, id) || waitingDelete(dataOwner() ?? ownerTag(), typeOf(name), id)) {
+    put(name, record);
+    return;
+  }
+  const person = sbUser();
+  const signed: StoredRecord = person ? { ...record, _by: person } : record;
+  // Without an id it differs from the record in any case.
+  const was = { ...base, id: undefined, _u: 1 } as unknown as StoredRecord;
+  store(name, [changedVersion(was, signed, laterThan(name, id)) ?? signed]);
 }
 
 /** Brings records back as they were, payments and all, whatever has been changed or deleted since. */

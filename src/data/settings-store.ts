@@ -3,7 +3,7 @@ import { isObject, parseObject } from '#core/text';
 import type { BusinessSettings, Coordinates, SettingsGroup } from '#core/types';
 import { BIZ, businessDefaults, HOME_ADDR, HOME_COORDS, setHome } from './business';
 import { lists } from './lists';
-import { find, put, seed } from './records';
+import { find, putShared, seed } from './records';
 import { readText, removeKey, writeText } from './storage';
 import { dk, K, SETTINGS_LEGACY_KEY } from './store';
 
@@ -95,7 +95,8 @@ export function setSetting(patch: SettingsPatch): void {
   _migrateSettings();
   const groups = groupsOf(patch);
   if (!groups.length) return;
-  put('settings', ...groups.map((group) => ({ ...find('settings', group.id), ...group })));
+  // Another device may have set something else of a group that isn't here yet.
+  for (const group of groups) putShared('settings', { ...find('settings', group.id), ...group });
   loadSettings();
   guarded('settings changed', () => settingsHooks.changed());
 }

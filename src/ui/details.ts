@@ -10,6 +10,13 @@ export function detailRow(label: string, value: Paintable | undefined): Paintabl
   </div>`;
 }
 
+export function phoneRow(phone: string | undefined): Paintable {
+  return detailRow(
+    'Phone',
+    phone && html`<a href="tel:${String(phone).replace(/\s/g, '')}">${phone}</a>`,
+  );
+}
+
 export interface NoteParts {
   rowId?: string;
   fieldId: string;

@@ -26,6 +26,8 @@ export interface ScreenParts extends Lifetime {
   actions?: Paintable;
   body: Paintable;
   footer?: Paintable;
+  /** Another screen or dialog has opened over it. */
+  onCovered?: () => void;
   /** Stacking floor, for the one screen that opens over the sign-in screen. */
   zBase?: number;
 }
@@ -41,6 +43,7 @@ export function screen(parts: ScreenParts): TemplateResult {
     aria-labelledby=${titleId}
     data-z-base=${ifDefined(parts.zBase)}
     @surface-opened=${alone(parts.id, parts.onOpened)}
+    @surface-covered=${alone(parts.id, parts.onCovered)}
     @surface-closed=${alone(parts.id, parts.onClosed)}
   >
     <header class="fs-head">

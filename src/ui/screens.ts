@@ -19,6 +19,8 @@ export let _navSuppressed = false;
 export function suppressNavigation(on: boolean): void {
   _navSuppressed = on;
   restoreNavigation();
+  // A session may end while a form is open: the sign-in page that hides it must be in reach.
+  markPage();
 }
 
 /** Also after sign-in: a screen that was opened from the sign-in page has hidden it. */
@@ -34,6 +36,7 @@ export function openScreen(id: ScreenId): void {
   if (guarded('openScreen allowed', () => screenHooks.allowed(id)) === false) return;
   const screen = document.getElementById(id);
   if (!screen) return;
+  const covered = frontSurface();
 
   // `depth` lets a back gesture leave the entries of closed screens behind in one step.
   const depth = Number(history.state?.depth ?? 0) + 1;
@@ -55,6 +58,7 @@ export function openScreen(id: ScreenId): void {
   markPage();
   // The keyboard scrolls at once, and its first step leads to the first field.
   body?.focus({ preventScroll: true });
+  if (covered && covered !== screen) signal(covered, 'covered');
   signal(screen, 'opened');
 }
 
@@ -77,12 +81,14 @@ export function closeScreen(id: ScreenId): void {
 export function openM(id: ModalId): void {
   const modal = document.getElementById(id);
   if (!modal) return;
+  const covered = frontSurface();
   takeFocus(id, modal);
   modal.style.display = '';
   modal.hidden = false;
   modal.classList.add('open');
   markPage();
   modal.querySelector<HTMLElement>('.mo-box')?.focus({ preventScroll: true });
+  if (covered && covered !== modal) signal(covered, 'covered');
   signal(modal, 'opened');
 }
 
@@ -102,8 +108,8 @@ export function closeSurface({ id, classList }: HTMLElement): void {
   else closeScreen(id as ScreenId);
 }
 
-/** `onOpened` and `onClosed` of a surface's template listen to this. */
-function signal(surface: HTMLElement, what: 'opened' | 'closed'): void {
+/** `onOpened`, `onCovered` and `onClosed` of a surface's template listen to this. */
+function signal(surface: HTMLElement, what: 'opened' | 'covered' | 'closed'): void {
   surface.dispatchEvent(new Event(`surface-${what}`));
 }
 
@@ -112,10 +118,11 @@ export function getTopModal(): HTMLElement | null {
   return [...document.querySelectorAll<HTMLElement>('.mo.open')].at(-1) ?? null;
 }
 
-/** The open screen or modal that lies over all others. */
+/** The open screen or modal that lies over all others, and that the sign-in page doesn’t hide. */
 export function frontSurface(): HTMLElement | undefined {
   const layer = (surface: HTMLElement) => Number(getComputedStyle(surface).zIndex);
   return [...document.querySelectorAll<HTMLElement>('.fs-screen.open, .mo.open')]
+    .filter((surface) => getComputedStyle(surface).visibility !== 'hidden')
     .toSorted((one, other) => layer(one) - layer(other))
     .at(-1);
 }

@@ -14,6 +14,11 @@ export interface TypeAheadOptions<T> {
 
 const bound = new WeakSet<HTMLElement>();
 
+/** A press on a row leaves the cursor in the field, also where a label lies around both. */
+function keepFocus(event: Event): void {
+  event.preventDefault();
+}
+
 /**
  * Suggests values under a text field. The drop-down stands right after the field:
  * `<label class="field">… <input id="x" /><div class="acd" id="x-ac"></div></label>`.
@@ -50,8 +55,9 @@ export function setupAutocomplete<T>(
           role="option"
           aria-selected=${index === marked}
           data-aci=${index}
-          @pointerdown=${(event: Event) => {
-            event.preventDefault(); // The field keeps the focus.
+          @pointerdown=${keepFocus}
+          @click=${(event: Event) => {
+            keepFocus(event);
             pick(item);
           }}
         >

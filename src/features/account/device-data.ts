@@ -9,8 +9,11 @@ import { loadSettings } from '#data/settings-store';
 import { bringTextsBack, openStorage, removeKey, setTextsAside } from '#data/storage';
 import { K, wipeNonKAccountKeys } from '#data/store';
 import { forgetProgress, forgetSyncState } from '#data/sync';
+import { resetDocFilter } from '#features/documents/doc-filter';
 import { loadRecurStop } from '#features/expenses/recurring-expenses';
 import { forgetScans } from '#features/inbox/order-reading';
+import { resetJobFilter } from '#features/jobs/job-list';
+import { resetTodoFilter } from '#features/todos/todo-list';
 import { _odoMigrate } from '#features/travel/odometer-readings';
 import { ensureDefaultVehicle } from '#features/travel/vehicles';
 import { _screenStack, closeScreen, closeSurface, getTopModal } from '#ui/screens';
@@ -50,7 +53,7 @@ function takeSettings(): void {
  * belongs to the person or the device stays.
  */
 export function wipeBusiness(owners: readonly (string | null)[]): void {
-  closeSurfaces();
+  clearPage();
   for (const key of Object.values(K)) removeKey(key);
   guarded('device-only keys', wipeNonKAccountKeys);
   for (const owner of owners) {
@@ -67,7 +70,7 @@ export function wipeBusiness(owners: readonly (string | null)[]): void {
  * session has ended, with changes that still have to go up.
  */
 export function startDemo(): void {
-  closeSurfaces();
+  clearPage();
   setSession(null);
   setSyncEnabled(false);
   removeDemoKeys();
@@ -78,12 +81,24 @@ export function startDemo(): void {
 
 /** Ends the demo: only its own keys go, and the device is as it was before. */
 export function endDemo(): void {
-  closeSurfaces();
+  clearPage();
   setDemoMode(false);
   bringTextsBack();
   removeDemoKeys();
   setSyncEnabled(true);
   takeSettings();
+}
+
+function clearPage(): void {
+  closeSurfaces();
+  resetFilters();
+}
+
+/** One that somebody has left on would hide what the next business has. */
+export function resetFilters(): void {
+  resetJobFilter();
+  resetDocFilter();
+  resetTodoFilter();
 }
 
 /** A form left open would save its record into the next business. */

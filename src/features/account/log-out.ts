@@ -12,6 +12,7 @@ import {
 import { removeKey } from '#data/storage';
 import { drainOutbox } from '#data/uploads';
 import { leaveDemo } from '#features/demo/demo-mode';
+import { photosLeftHere } from '#features/photos/photo-queue';
 import { desktopNotifyReset } from '#services/notifications';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
@@ -38,16 +39,26 @@ export async function authLogout({ unasked = false }: LogOutOptions = {}): Promi
 async function mayLogOut(): Promise<boolean> {
   if (!(await ask('Log out of Kestravon?', { yes: 'Log out' }))) return false;
   const owner = dataOwner();
-  if (!owner || unsentCount(owner) === 0) return true;
+  if (!owner || unsentCount(owner) === 0) return mayLeavePhotos();
   toast('Sending your last changes…');
   const unsent = await drainOutbox(SEND_LIMIT_MS);
-  if (unsent === 0) return true;
+  if (unsent === 0) return mayLeavePhotos();
   const changes = unsent === 1 ? '1 change hasn’t' : `${unsent} changes haven’t`;
   return ask(`${changes} reached the cloud yet and would be lost for good.`, {
     yes: 'Log out anyway',
     no: 'Stay logged in',
     danger: true,
   });
+}
+
+/** They outlast the logout, but a device can be lost or sold. */
+async function mayLeavePhotos(): Promise<boolean> {
+  const left = await photosLeftHere(SEND_LIMIT_MS).catch(() => 0);
+  if (!left) return true;
+  const photos =
+    left === 1 ? '1 photo hasn’t been uploaded' : `${left} photos haven’t been uploaded`;
+  const rest = `${left === 1 ? 'It stays' : 'They stay'} on this device until you log in here again.`;
+  return ask(`${photos} yet. ${rest}`, { yes: 'Log out', no: 'Stay logged in' });
 }
 
 function clearDevice(): void {

@@ -20,6 +20,7 @@ import { pullOnce, sbPullAll } from '#data/sync';
 import { coachProgressInit } from '#features/coach/coach-progress';
 import { empEnter } from '#crew-phone/phone-shell';
 import { updateNotif } from '#features/notices/bell';
+import { flushPhotoQueue } from '#features/photos/photo-queue';
 import { geoBackfill } from '#features/places/geocoding';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { renderWeek } from '#features/schedule/schedule';
@@ -30,6 +31,7 @@ import { checkOdometerPrompt } from '#features/travel/odometer';
 import { ask, tell } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { element } from '#ui/paint';
+import { _screenStack, closeScreen, screenHooks } from '#ui/screens';
 import { show, tabHooks, type TabId } from '#ui/tabs';
 import { wipeBusiness } from './device-data';
 import { hideLogin, showLogin } from './sign-in-screen';
@@ -132,7 +134,7 @@ function startWork(switching: boolean): void {
 }
 
 /**
- * The session has been renewed, perhaps with another role: tabs come, and a refused one closes. Also
+ * The session has been renewed, perhaps with another role: tabs come, and what is refused closes. Also
  * the address may have changed that the person logs in with.
  */
 export function followRole(): void {
@@ -141,6 +143,7 @@ export function followRole(): void {
   document.documentElement.classList.toggle('is-sup', supRestricted());
   const open = document.querySelector('.sc.active')?.id.replace('s-', '');
   if (open && !tabHooks.allowed(open as TabId)) show('week');
+  for (const screen of [..._screenStack]) if (!screenHooks.allowed(screen)) closeScreen(screen);
 }
 
 /** Back to the sign-in screen, with the device as it was: nothing may work for this session. */
@@ -193,6 +196,8 @@ async function loadBusiness(): Promise<void> {
 export function postDataUI(): void {
   if (_postUIDone || _isDemoMode || !SB_SESSION) return;
   _postUIDone = true;
+  // Those that an earlier login of this business has left on the device.
+  guarded('photos', flushPhotoQueue);
   setTimeout(() => guarded('odometer', checkOdometerPrompt), 1500);
   guarded('timer display', timerTickStart);
   setTimeout(() => guarded('timer overrun', checkTimerOverrun), 2600);

@@ -1,14 +1,16 @@
 import { openCrewScanner } from '#crew-phone/join-crew';
+import { coachHide } from '#features/coach/coach-marks';
 import { loadDemoMode } from '#features/demo/demo-mode';
 import { LAST_EMAIL_KEY } from '#data/session';
 import { readText } from '#data/storage';
+import { closePhotoOverlay } from '#features/photos/photo-viewer';
 import { IS_WEB_APP } from '#platform/browser-adapter';
 import { SETTINGS } from '#platform/build-settings';
 import { openLegalDoc } from '#platform/outside-links';
 import { answerNo } from '#ui/dialogs';
 import { LEAF } from '#ui/icons';
 import { control, element, html, paint, type TemplateResult } from '#ui/paint';
-import { _navEl, _screenStack, suppressNavigation } from '#ui/screens';
+import { suppressNavigation } from '#ui/screens';
 import { authForgotPassword, authLogin, authSignup } from './sign-in';
 import { pressLogo, releaseLogo } from './try-demo';
 
@@ -33,6 +35,8 @@ export function signInScreens(): TemplateResult {
 export function showLogin(): void {
   // Whoever signs in next must not answer what the person before them was asked.
   while (answerNo());
+  closePhotoOverlay();
+  coachHide();
   paintSignIn();
   authToggleMode('login');
   element('auth-screen').hidden = false;
@@ -47,9 +51,6 @@ export function showLogin(): void {
 export function hideLogin(): void {
   element('auth-screen').hidden = true;
   suppressNavigation(false);
-  // A screen opened from here (the crew scanner) has left the app without its navigation.
-  const navigation = _navEl();
-  if (navigation && !_screenStack.length) navigation.hidden = false;
   document.querySelector<HTMLFormElement>('#auth-screen form')?.reset();
 }
 

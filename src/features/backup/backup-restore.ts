@@ -13,7 +13,7 @@ import { dataOwner } from '#data/session';
 import { groupsOf } from '#data/settings-store';
 import { writesSettled } from '#data/storage';
 import { K } from '#data/store';
-import { pausePulls } from '#data/sync';
+import { pausePulls, pullOnce } from '#data/sync';
 import { drainOutbox } from '#data/uploads';
 import { readingsOf } from '#features/travel/odometer-readings';
 import { ask, tell } from '#ui/dialogs';
@@ -31,6 +31,7 @@ import {
 
 /** What is left after it goes up when the app has opened again. */
 const SEND_LIMIT_MS = 4000;
+const NEWS_LIMIT_MS = 4000;
 
 /** True when the restore went ahead; the page loads again then. */
 export async function backupRestore(backup: unknown): Promise<boolean> {
@@ -48,6 +49,8 @@ export async function backupRestore(backup: unknown): Promise<boolean> {
     toast('Still syncing — try Restore again in a few seconds');
     return false;
   }
+  // What others have just added has to go as well.
+  await Promise.race([pullOnce(), new Promise((resolve) => setTimeout(resolve, NEWS_LIMIT_MS))]);
   const resumePulls = pausePulls();
   if (await ask(question(backup), { yes: 'Restore', danger: true })) {
     await replaceBusiness(backup, owner);

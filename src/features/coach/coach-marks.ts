@@ -22,7 +22,7 @@ interface CoachOptions {
 
 interface AnchorOptions {
   after?: () => void;
-  /** The ring spans the window, whatever the element's width. */
+  /** The ring spans the whole screen, however wide the element is. */
   fullWidth?: boolean;
 }
 
@@ -151,7 +151,8 @@ export function coachAnchor(
 /** A screen that has opened on top makes everything beneath it inert. */
 function isInSight(target: HTMLElement): boolean {
   const { width, height } = target.getBoundingClientRect();
-  return (width > 0 || height > 0) && !target.closest('[inert]');
+  const surface = target.closest<HTMLElement>('main, .fs-screen');
+  return (width > 0 || height > 0) && !surface?.inert;
 }
 
 function place(target: HTMLElement, fullWidth: boolean): void {
@@ -159,19 +160,28 @@ function place(target: HTMLElement, fullWidth: boolean): void {
     coachDismiss();
     return;
   }
+  const layer = element('coach-anchor');
   const at = target.getBoundingClientRect();
+  // On a desktop a screen is a drawer beside the page, and it may still slide in.
+  const screen = target.closest<HTMLElement>('.fs-screen');
+  const ahead = screen ? screen.getBoundingClientRect().left - screen.offsetLeft : 0;
+  const start = at.left - ahead;
+  const [screenStart, screenWidth] = screen
+    ? [screen.offsetLeft, screen.offsetWidth]
+    : [0, layer.clientWidth];
+
   const ring = element('coach-anchor-ring').style;
   ring.top = `${at.top - RING_PX}px`;
   ring.height = `${at.height + 2 * RING_PX}px`;
-  ring.left = `${fullWidth ? EDGE_PX : at.left - RING_PX}px`;
-  ring.width = `${fullWidth ? innerWidth - 2 * EDGE_PX : at.width + 2 * RING_PX}px`;
+  ring.left = `${fullWidth ? screenStart + EDGE_PX : start - RING_PX}px`;
+  ring.width = `${fullWidth ? screenWidth - 2 * EDGE_PX : at.width + 2 * RING_PX}px`;
 
   const bubble = element('coach-anchor-bubble');
   const { offsetWidth: width, offsetHeight: height } = bubble;
-  const left = Math.max(EDGE_PX, Math.min(at.left, innerWidth - width - EDGE_PX));
+  const left = Math.max(EDGE_PX, Math.min(start, layer.clientWidth - width - EDGE_PX));
   bubble.style.left = `${left}px`;
   bubble.style.top = `${bubbleTop(at, height)}px`;
-  element('coach-anchor').classList.add('placed');
+  layer.classList.add('placed');
   bubble.querySelector('button')?.focus({ preventScroll: true });
 }
 

@@ -1,4 +1,5 @@
 /** The moments at which features explain themselves: each waits until its screen stands. */
+import { canSwipe } from '#features/schedule/swipe-gesture';
 import { IS_WEB_APP } from '#platform/browser-adapter';
 import { _screenStack } from '#ui/screens';
 import { coachAnchor, coachShow, coachWasSeen } from './coach-marks';
@@ -29,7 +30,8 @@ const HINTS = {
   },
   week: {
     id: 'e1_swipedone',
-    at: '#tl-list .tlr[data-id]',
+    // Not a job that is done already.
+    at: '#tl-list .tlr[data-id]:not(.trip):has(.tl-done)',
     afterMs: 320,
     text: 'Swipe a job card to the right to mark it done — and the kilometres for that trip get logged for you automatically.',
   },
@@ -88,7 +90,7 @@ function soon({ id, at, afterMs, text }: Hint): void {
 }
 
 export function coachForTab(tab: string): void {
-  if (tab === 'clients' || tab === 'inbox' || tab === 'week') soon(HINTS[tab]);
+  if (tab === 'clients' || tab === 'inbox' || (tab === 'week' && canSwipe())) soon(HINTS[tab]);
 }
 
 export function coachQuickAdd(): void {

@@ -14,7 +14,7 @@ import {
 import { vehById, vehLabel } from '#features/travel/vehicles';
 import { detailRow } from '#ui/details';
 import { control, element, html, nothing, type Paintable } from '#ui/paint';
-import { CLOSED } from './crew-catch-up';
+import { CLOSED, phoneHas } from './crew-catch-up';
 import { jobAssignTo } from './crew-dispatch';
 import { crewById, crewGateVisible, crewLabel, crewList, hasPhone } from './crew-roster';
 
@@ -102,9 +102,9 @@ export function jobWhoRow(job: Job): Paintable {
 
 /** Whether the phone has collected the job, as far as the rail has said. */
 export function _jobDeliveryChip(job: Job): string {
-  const { assignedTo, railSentSeq, railSentAs, railSentAt = 0 } = job;
+  const { assignedTo, railSentSeq, railSentAt = 0 } = job;
   const link = railConnById(crewById(assignedTo)?.connectionId);
-  if (!link || !railSentSeq || railSentAs === CLOSED) return '';
+  if (!link || !railSentSeq || phoneHas(job, link.connection_id) === CLOSED) return '';
   if ((link.peerSeq ?? 0) >= railSentSeq) return '✓ On their phone';
   const waited = Date.now() - railSentAt;
   if (waited < COLLECTED_WITHIN_MS) {

@@ -25,6 +25,8 @@ interface Told {
   readonly as: string;
 }
 
+const NOTHING = { seq: 0, as: undefined };
+
 /** What this device has told, by connection and job: the records may know an earlier one as the last. */
 const toldHere = new Map<string, Told>();
 
@@ -34,6 +36,21 @@ export function shortForm(sent: object): string {
   let hash = 0;
   for (let at = 0; at < text.length; at++) hash = (Math.imul(hash, 31) + text.charCodeAt(at)) | 0;
   return String(hash >>> 0);
+}
+
+/**
+ * What the phone of a connection has of a job, in short; undefined for nothing. One that was finished
+ * there is closed, unless something was on its way by then that opened it again.
+ */
+export function phoneHas(
+  { railSentConn, railSentSeq, railSentAs, railFinished }: Job,
+  connection: string | undefined,
+  told?: Told,
+): string | undefined {
+  const noted = railSentConn === connection ? { seq: railSentSeq ?? 0, as: railSentAs } : NOTHING;
+  const { seq, as } = told ?? noted;
+  const isFinished = railFinished?.connection === connection && railFinished!.read >= seq;
+  return isFinished ? CLOSED : as;
 }
 
 /** Notes an event about a job that has landed. */
@@ -88,12 +105,12 @@ function jobOf(payload: object): string | undefined {
 }
 
 function bringUpToDate(job: Job, link: RailLink): void {
-  const { id, railSentSeq, railSentAs, railSentConn } = job;
+  const { id, railSentSeq, railSentConn } = job;
   const connection = link.connection_id;
   const here = toldHere.get(`${connection} ${id}`);
   const isNewer = here && (railSentConn !== connection || here.seq > (railSentSeq ?? 0));
   if (isNewer) note(id, here, connection);
-  const told = isNewer ? here.as : railSentConn === connection ? railSentAs : undefined;
+  const told = phoneHas(job, connection, isNewer ? here : undefined);
   if (isClosed(job)) {
     if (told === CLOSED || told === undefined) return;
     void railPush('job.removed', { jobId: id }, `catchup_${id}_${railSentSeq}`, link);

@@ -7,7 +7,7 @@ import { railPush } from '#features/rail/rail-push';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { crewAddrBookPayload, crewSyncAddrBook } from './address-book';
-import { noteTold, shortForm } from './crew-catch-up';
+import { crewCatchUp, noteTold, shortForm } from './crew-catch-up';
 import { crewDispatchAssign, crewSyncJobById, jobAssignTo } from './crew-dispatch';
 import { crewJobPayload } from './crew-payload';
 
@@ -73,6 +73,15 @@ test('a finished job that is opened again comes back to the phone as a new one',
     'job.assigned c1 assign',
     'job.updated c1 jobupd',
   ]);
+});
+
+test('a job that reached a phone after it was finished there leaves it again', () => {
+  const told = { railSentConn: 'c1', railSentSeq: 10, railSentAs: 'x', status: 'done' } as const;
+  for (const read of [5, 10]) {
+    hold('jobs', [{ ...job, ...told, railFinished: { connection: 'c1', read } }]);
+    crewCatchUp();
+  }
+  expect(sent()).toEqual(['job.removed c1 catchup']);
 });
 
 test('only what has landed counts as sent, and a dead phone is told of once', async () => {

@@ -10,7 +10,7 @@ import { railOutboxHas } from '#features/rail/rail-outbox';
 import { railPush } from '#features/rail/rail-push';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
-import { CLOSED } from './crew-catch-up';
+import { CLOSED, phoneHas } from './crew-catch-up';
 import { crewJobPayload } from './crew-payload';
 import { crewById, crewLabel } from './crew-roster';
 
@@ -107,12 +107,12 @@ export function crewSyncJobById(jobId: string): void {
 }
 
 export function crewSyncJob(job: Job): void {
-  const { id, assignedTo, railSentAs, _u = Date.now() } = job;
+  const { id, assignedTo, _u = Date.now() } = job;
   if (!assignedTo) return;
   if (isClosed(job)) {
     const event = crewOccurrenceId('status-rm', id, assignedTo);
     void crewSendJob(assignedTo, 'job.removed', { jobId: id }, event);
-  } else if (railSentAs === CLOSED) {
+  } else if (phoneHas(job, crewById(assignedTo)?.connectionId) === CLOSED) {
     void crewAssign(job, assignedTo);
   } else {
     // One revision is one event, however often it's sent.

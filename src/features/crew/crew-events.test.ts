@@ -131,6 +131,32 @@ test('what somebody has changed or removed since stays so when the events come a
   expect(lists.kms).toEqual([]);
 });
 
+test('the last news of a former phone is the member’s, whatever their slot is by now', () => {
+  const session = { sessionId: 's', jobId: 'j1' };
+  report('time.started', { ...session, at: start });
+  report('expense.added', { amount: 10 });
+  hold('crew', [{ id: 'owner/5', name: 'Kim', formerIds: [KIM], _u: 1 }]);
+  change('jobs', 'j1', { assignedTo: 'owner/5' });
+  change('timeEntries', 's', { who: 'owner/5' });
+  const photo = { id: 'p', url: 'https://img.example/p.jpg' };
+  expect(report('photo.added', { jobId: 'j1', photo })).toBe(true);
+  expect(report('expense.receipt', { url: photo.url })).toBe(true);
+  expect(report('time.stopped', { ...session, at: end })).toBe(true);
+  expect(report('message.sent', { text: 'Bye' })).toBe(true);
+  expect(lists.crew).toMatchObject([{ id: 'owner/5', msgs: [{ text: 'Bye' }] }]);
+});
+
+test('lines that older versions kept aside join the others, once', () => {
+  const older = { desc: 'Nails', qty: '1', price: 0, _crew: 'crew:1:Nails' };
+  const lines = [older, { ...older, _crew: 'crew:2:Nails' }];
+  hold('jobs', [{ ...deck, lines, lineItems: [older] } as Job]);
+  const line = { jobId: 'j1', desc: 'Sheet' };
+  expect([report('line.added', line), report('line.added', line)]).toEqual([true, false]);
+  const job = find('jobs', 'j1')!;
+  expect(job).toMatchObject({ lines: [] });
+  expect(job.lineItems!.map(({ desc }) => desc)).toEqual(['Nails', 'Nails', 'Sheet']);
+});
+
 test('a session ends by its own member’s stop alone, and its jobs’ series go on', () => {
   const session = { sessionId: 's', jobId: 'j1' };
   expect(report('time.started', { ...session, at: start })).toBe(true);

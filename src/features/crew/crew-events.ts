@@ -7,7 +7,6 @@ import { amend, find } from '#data/records';
 import { advanceSeries } from '#features/jobs/job-series';
 import type { RailLink } from '#features/rail/rail-connections';
 import { toast } from '#ui/message-bar';
-import { CLOSED } from './crew-catch-up';
 import { crewEventNotify } from './crew-event-notice';
 import { addExpense, addReceipt, addTrip, addVehicle, readOdometer } from './crew-expense-events';
 import {
@@ -77,19 +76,17 @@ function setHome(event: CrewReport): true {
 }
 
 function finishJob(event: CrewReport): boolean {
-  const { payload, name, at } = event;
+  const { payload, name, at, connectionId: connection } = event;
   state(event, 'done');
   const job = find('jobs', textOf(payload.jobId));
   // Somebody may have opened it again since.
   if (!job || isFinished(job) || isLogged(event, job, 'set-status')) return false;
   const day = localDayStr(new Date(at));
   const { date = day, doneAt = new Date(at).toISOString(), _log } = job;
-  const knewAll = (numberOf(payload.read) ?? Infinity) >= (job.railSentSeq ?? 0);
   const fields: Partial<Job> = {
     status: 'done',
     doneAt,
-    // The phone has it as finished, unless something was on its way there that opens it again.
-    ...(knewAll && { railSentAs: CLOSED }),
+    railFinished: { connection, read: numberOf(payload.read) ?? job.railSentSeq ?? 0 },
     // Open-ended work would go on to stand on every day.
     ...(job.ongoing && !job.dateTo && { dateTo: date > day ? date : day }),
     _log: logged(event, _log, { a: 'set-status', f: 'done' }),
@@ -146,8 +143,13 @@ function addLine(event: CrewReport): boolean {
   const desc = textOf(payload.desc);
   if (!job || !desc) return false;
   const tag = `crew:${numberOf(payload.at) ?? ''}:${desc}`;
-  const lineItems = job.lineItems ?? [];
-  if (isKnown(job, 'lineItems', tag) || lineItems.some(({ _crew }) => _crew === tag)) return false;
+  const older = olderLines(job);
+  const lineItems = [...(job.lineItems ?? []), ...older];
+  const taken: Partial<OlderJob> = older.length ? { lineItems, lines: [] } : {};
+  if (isKnown(job, 'lineItems', tag) || lineItems.some(({ _crew }) => _crew === tag)) {
+    amend('jobs', job.id, taken);
+    return false;
+  }
   const quantity = Number(payload.qty);
   const line: LineItem = {
     id: tag,
@@ -159,11 +161,22 @@ function addLine(event: CrewReport): boolean {
     _by: crewId,
   };
   const added = report(event, 'jobs', job.id, {
+    ...taken,
     lineItems: [...lineItems, line],
     _log: logged(event, job._log, { a: 'line+', f: desc }),
   });
   if (added) toast(`${name} added a line — price it on the job`);
   return added;
+}
+
+/** Older versions of the app kept what crew phones added in a place where no document found it. */
+interface OlderJob extends Job {
+  readonly lines?: readonly LineItem[];
+}
+
+function olderLines({ lineItems, lines }: OlderJob): readonly LineItem[] {
+  const known = new Set((lineItems ?? []).map(({ _crew }) => _crew));
+  return (lines ?? []).filter(({ desc, _crew }) => desc && !(_crew && known.has(_crew)));
 }
 
 /** Only for the member's own jobs: the photo itself is on the image host already. */

@@ -18,6 +18,7 @@ import { crewById, crewCanAdd, crewLabel } from './crew-roster';
 const NOT_SENT = {
   railSentSeq: null,
   railSentAs: undefined,
+  railFinished: undefined,
   railSentAt: undefined,
   railSentConn: undefined,
 } as const;

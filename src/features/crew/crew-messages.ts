@@ -1,5 +1,6 @@
 /** What the business and a crew member write to each other. */
 import { guarded } from '#core/guard';
+import { freshId } from '#core/records';
 import type { CrewMember, CrewMessage } from '#core/types';
 import { change } from '#data/records';
 import { coachTeamMessages } from '#features/coach/coach-triggers';
@@ -91,7 +92,7 @@ export function crewSendMsg(): void {
   const text = control('crewmsg-in').value.trim();
   if (!member || !text) return;
   const at = Date.now();
-  const message = { id: `m_${at}_${Math.floor(Math.random() * 1_000_000)}`, text, at };
+  const message = { id: freshId('m_'), text, at };
   keepThread([...(member.msgs ?? []), { ...message, mine: true }]);
   control('crewmsg-in').value = '';
   guarded('message to the crew', () => crewSendJob(member.id, 'message.sent', message, message.id));

@@ -18,6 +18,7 @@ export interface CrewReport {
   readonly payload: Readonly<Record<string, unknown>>;
   /** The slot of the connection that delivered it, whatever the event says; '' when it has none. */
   readonly crewId: string;
+  readonly connectionId: string;
   readonly name: string;
   /** When it happened, by the phone's clock, and when the rail took it, in milliseconds. */
   readonly at: number;
@@ -31,6 +32,7 @@ export function reportOf(event: RailEvent, link: RailLink): CrewReport {
     type: event.type,
     payload: event.payload ?? {},
     crewId,
+    connectionId: link.connection_id,
     name: crewLabel(crewId),
     at: eventTime(event),
     arrived: arrivedAt(event),

@@ -1,5 +1,5 @@
 /** Who is on the crew, and what each member is called wherever they're named. */
-import { fmtDate, fmtTime, localDayStr } from '#core/days';
+import { fmtDate, fmtTime, localDayStr, localTimeStr } from '#core/days';
 import type { CrewMember } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
@@ -74,8 +74,5 @@ export function _crewAgo(time: number): string {
 
 /** The time of day of an instant, as people say it. */
 export function _crewHhmm(time: number | string | undefined): string {
-  const date = new Date(time ?? NaN);
-  if (Number.isNaN(date.getTime())) return '';
-  const [hours, minutes] = [date.getHours(), date.getMinutes()];
-  return fmtTime(`${hours}:${String(minutes).padStart(2, '0')}`);
+  return fmtTime(localTimeStr(new Date(time ?? NaN)));
 }

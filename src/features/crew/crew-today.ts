@@ -35,7 +35,9 @@ export interface CrewDay {
 
 export function _crewTodayState(c: CrewMember): CrewDay {
   const today = todayStr();
-  const mine = lists.jobs.filter(({ assignedTo }) => assignedTo === c.id);
+  const mine = lists.jobs.filter(
+    ({ assignedTo, status }) => assignedTo === c.id && status !== 'cancelled',
+  );
   const todays = mine.filter((job) => jobOccursOnDay(job, today)).sort(byTime);
   const run = lists.timeEntries.findLast(({ who, start, end }) => who === c.id && start && !end);
   const isDone = ({ status }: Job) => status === 'done' || status === 'invoiced';
@@ -82,8 +84,10 @@ export function crewTodayScreen(): TemplateResult {
   });
 }
 
-function checkNow(): void {
-  void railPull();
+async function checkNow({ currentTarget: button }: Event): Promise<void> {
+  (button as HTMLElement).classList.add('busy');
+  await railPull();
+  (button as HTMLElement).classList.remove('busy');
   renderCrewToday();
 }
 

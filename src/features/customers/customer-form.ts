@@ -2,7 +2,7 @@ import { guarded } from '#core/guard';
 import { editedRecord, freshId } from '#core/records';
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
-import { put, remove } from '#data/records';
+import { find, put, remove } from '#data/records';
 import { pickContact } from '#features/inbox/device-contacts';
 import { ask } from '#ui/dialogs';
 import { checkHint } from '#ui/field-checks';
@@ -105,7 +105,7 @@ export function newClient(): void {
 }
 
 export function viewCust(id: string): void {
-  const customer = lists.custs.find((candidate) => candidate.id === id);
+  const customer = find('custs', id);
   if (customer) openForm('Edit Customer', customer);
 }
 

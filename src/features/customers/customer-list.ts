@@ -54,6 +54,6 @@ function customerCard(customer: Customer, jobs: number): TemplateResult {
     ${type ? html`<span class="badge">${type}</span>` : nothing}
     ${phone ? html`<span class="card-line">${ICO.phone} ${phone}</span>` : nothing}
     ${email ? html`<span class="card-line">${ICO.mail} ${email}</span>` : nothing}
-    <span class="card-line">${ICO.job} ${jobs} jobs</span>
+    <span class="card-line">${ICO.job} ${jobs} ${jobs === 1 ? 'job' : 'jobs'}</span>
   </button>`;
 }

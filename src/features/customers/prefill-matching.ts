@@ -1,5 +1,6 @@
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
+import { find } from '#data/records';
 import { _clientNameCore, matchClientInText } from './customer-matching';
 
 export interface CustomerPrefill {
@@ -17,7 +18,7 @@ export interface CustomerPrefill {
 export function matchPrefillCustomer(prefill: CustomerPrefill): Customer | null {
   const { customerId, customerName, senderEmail } = prefill;
   return (
-    lists.custs.find(({ id }) => id === customerId) ??
+    find('custs', customerId) ??
     customerNamed(customerName?.trim().toLowerCase()) ??
     matchClientInText('', senderEmail)
   );

@@ -70,6 +70,7 @@ const ANSWERS: Record<string, (body: Record<string, unknown>) => Response | unde
   // To the phones of the crew.
   'push-event': () => Response.json({ ok: true, seq: 1 }),
   'xero-oauth': () => Response.json({ connected: false, error: 'not_connected' }),
+  members: ({ action }) => (action === 'roster' ? Response.json({ roster: [] }) : undefined),
   'google-route': ({ action, locations }) => {
     const route = action === 'route' && demoRoute(locations as Partial<Coordinates>[]);
     return route ? Response.json(route) : undefined;

@@ -8,7 +8,7 @@ export function drivewayPicture(state: 'before' | 'after'): string {
     800,
     600,
     `<defs>
-      <filter id="grain"><feTurbulence type="fractalNoise" baseFrequency=".9" numOctaves="2"/>
+      <filter id="grain" x="0" y="0" width="1" height="1"><feTurbulence type="fractalNoise" baseFrequency=".9" numOctaves="2"/>
         <feColorMatrix values="0 0 0 0 .2 0 0 0 0 .2 0 0 0 0 .2 0 0 0 .5 -.16"/></filter>
       <filter id="moss"><feTurbulence type="fractalNoise" baseFrequency=".011 .02" numOctaves="4" seed="7"/>
         <feColorMatrix values="0 0 0 0 .2 0 0 0 0 .23 0 0 0 0 .14 0 0 0 5 -2.3"/></filter>
@@ -27,7 +27,7 @@ export function drivewayPicture(state: 'before' | 'after'): string {
       <path d="M0 382h800M0 474h800M405 318v282" stroke="${line}" stroke-width="5"/>
       ${isClean ? '' : '<path d="M0 300h800v300H0z" filter="url(#moss)"/>'}
     </g>
-    <path d="M0 300h800v300H0z" filter="url(#grain)" opacity=".5"/>
+    <path d="M0 312h800v288H0z" filter="url(#grain)" opacity=".5"/>
     <path d="M150 320c18-46 62-46 74 0zM590 322c14-38 60-38 72 0z" fill="#4f7340"/>`,
   );
 }

@@ -1,7 +1,7 @@
 /** What a customer of the demo's business gets to see: the page of a quote and that of photos. */
 import { change } from '#data/records';
 import { toast } from '#ui/message-bar';
-import { element, html, type TemplateResult } from '#ui/paint';
+import { html, paint, type TemplateResult } from '#ui/paint';
 import { show } from '#ui/tabs';
 import { DEMO_BUSINESS, DEMO_CUSTOMERS } from './demo-business';
 import { drivewayPicture } from './demo-pictures';
@@ -9,8 +9,6 @@ import { PLACES } from './demo-places';
 import { bringIntoView } from './demo-view';
 import { later } from './demo-steps';
 
-const APPROVAL = 'demo-approval-modal';
-const GALLERY = 'demo-gallery-modal';
 const APPROVAL_DELAY_MS = 700;
 
 /** What QT-003 says when the demo begins; editing that quote leaves the preview as it is. */
@@ -20,91 +18,91 @@ const QUOTE_LINES = [
   ['Labour (2 hrs)', '$190.00'],
 ] as const;
 
-export function demoPreviews(): TemplateResult {
+function approvalPage(): TemplateResult {
   const { name, abn, phone, defaultNotes } = DEMO_BUSINESS;
-  return html`
-    <dialog id=${APPROVAL} class="demo-preview" aria-label="What your customer sees">
-      <header>
-        <strong>${name}</strong>
-        <span>ABN ${abn} · ${phone}</span>
-      </header>
-      <main>
-        <h1>Quote QT-003</h1>
-        <p><strong>Gutter guard installation</strong></p>
-        <p class="soft">${PLACES.gutterGuard}</p>
-        <dl class="totals">
-          ${QUOTE_LINES.map(
-            ([what, amount]) =>
-              html`<div>
-                <dt>${what}</dt>
-                <dd>${amount}</dd>
-              </div>`,
-          )}
-          <div>
-            <dt>GST (10%)</dt>
-            <dd>$79.00</dd>
-          </div>
-          <div class="total">
-            <dt>Total</dt>
-            <dd>$869.00</dd>
-          </div>
-        </dl>
-        <p class="soft">${defaultNotes}</p>
-        <button type="button" class="btn gold wide" @click=${simulateDemoApproval}>
-          ✅ Approve This Quote
-        </button>
-        ${closeButton(APPROVAL)}
-      </main>
-    </dialog>
-    <dialog id=${GALLERY} class="demo-preview" aria-label="What your customer sees">
-      <header>
-        <strong>${name}</strong>
-        <span>Job Photos — Pressure Wash · ${DEMO_CUSTOMERS.dc3.name}</span>
-      </header>
-      <main>
-        <h2>Before</h2>
-        <img src=${drivewayPicture('before')} alt="The driveway, dark with moss" />
-        <h2>After</h2>
-        <img src=${drivewayPicture('after')} alt="The driveway, clean" />
-        <p class="demo-note">
-          This gallery was sent automatically with the invoice email
-          <small>Powered by Kestravon</small>
-        </p>
-        ${closeButton(GALLERY)}
-      </main>
-    </dialog>
-  `;
+  return html`<header>
+      <strong>${name}</strong>
+      <span>ABN ${abn} · ${phone}</span>
+    </header>
+    <article>
+      <h1>Quote QT-003</h1>
+      <p><strong>Gutter guard installation</strong></p>
+      <p class="soft">${PLACES.gutterGuard}</p>
+      <dl class="totals">
+        ${QUOTE_LINES.map(
+          ([what, amount]) =>
+            html`<div>
+              <dt>${what}</dt>
+              <dd>${amount}</dd>
+            </div>`,
+        )}
+        <div>
+          <dt>GST (10%)</dt>
+          <dd>$79.00</dd>
+        </div>
+        <div class="total">
+          <dt>Total</dt>
+          <dd>$869.00</dd>
+        </div>
+      </dl>
+      <p class="soft">${defaultNotes}</p>
+      <button type="button" class="btn gold wide" @click=${simulateDemoApproval}>
+        ✅ Approve This Quote
+      </button>
+      ${closeButton()}
+    </article>`;
 }
 
-function closeButton(id: string): TemplateResult {
-  return html`<button type="button" class="btn wide" @click=${() => preview(id).close()}>
+function galleryPage(): TemplateResult {
+  return html`<header>
+      <strong>${DEMO_BUSINESS.name}</strong>
+      <span>Job Photos — Pressure Wash · ${DEMO_CUSTOMERS.dc3.name}</span>
+    </header>
+    <article>
+      <h2>Before</h2>
+      <img src=${drivewayPicture('before')} alt="The driveway, dark with moss" />
+      <h2>After</h2>
+      <img src=${drivewayPicture('after')} alt="The driveway, clean" />
+      <p class="demo-note">
+        This gallery was sent automatically with the invoice email
+        <small>Powered by Kestravon</small>
+      </p>
+      ${closeButton()}
+    </article>`;
+}
+
+function closeButton(): TemplateResult {
+  return html`<button type="button" class="btn wide" @click=${closePreviews}>
     Close Preview
   </button>`;
 }
 
-function preview(id: string): HTMLDialogElement {
-  return element<HTMLDialogElement>(id);
-}
-
 export function showDemoApproval(): void {
-  open(APPROVAL);
+  open('demo-approval-modal', approvalPage());
 }
 
 export function showDemoGallery(): void {
-  open(GALLERY);
+  open('demo-gallery-modal', galleryPage());
 }
 
-function open(id: string): void {
-  const dialog = preview(id);
-  if (!dialog.open) dialog.showModal();
-  dialog.scrollTop = 0;
+/** The browser's own dialogs lie over everything, the tour's card too, and keep the focus. */
+function open(id: string, page: TemplateResult): void {
+  closePreviews();
+  const dialog = document.createElement('dialog');
+  dialog.id = id;
+  dialog.className = 'demo-preview';
+  dialog.setAttribute('aria-label', 'What your customer sees');
+  dialog.addEventListener('close', () => dialog.remove());
+  paint(dialog, page);
+  document.body.append(dialog);
+  dialog.showModal();
 }
 
 /** True when one was open: back navigation then closes nothing else. */
 export function closePreviews(): boolean {
-  const open = [APPROVAL, GALLERY].map(preview).filter((dialog) => dialog.open);
-  for (const dialog of open) dialog.close();
-  return open.length > 0;
+  const preview = document.querySelector<HTMLDialogElement>('.demo-preview');
+  preview?.close();
+  return preview !== null;
 }
 
 /** The customer approves, and the quote changes before the person's eyes. */

@@ -2,6 +2,8 @@
 import { addDays, fmtDate, todayStr } from '#core/days';
 import type { CrewMember, Expense, SentLogEntry, Trip } from '#core/types';
 import type { Lists } from '#data/lists';
+import { find, put } from '#data/records';
+import { isOpenEnded } from '#features/schedule/job-look';
 import { type DayFrom, DEMO_CUSTOMERS, demoDocuments, demoJobs } from './demo-business';
 import { receiptPicture } from './demo-pictures';
 import { demoAddresses, PLACES } from './demo-places';
@@ -63,6 +65,13 @@ export function demoRecords(): Partial<Lists> {
     ],
     savedAddrs: demoAddresses(),
   };
+}
+
+/** The tour shows how a job is swiped, on the very one that it opens next: tried out, that one is done. */
+export function bringOngoingBack(): void {
+  const job = find('jobs', 'dj0');
+  if (job && isOpenEnded(job)) return;
+  put('jobs', ...demoRecords().jobs!.filter(({ id }) => id === 'dj0'));
 }
 
 function demoCrew(): CrewMember[] {

@@ -2,15 +2,17 @@
  * A card that walks somebody through the demo. It takes a place of its own at the foot or the top of
  * the window, and everything else makes room: whatever it speaks of can be seen and tapped.
  */
-import { closeSurfaces } from '#features/account/device-data';
+import { closeSurfaces, resetFilters } from '#features/account/device-data';
+import { canSwipe } from '#features/schedule/swipe-gesture';
 import { openSettings } from '#features/settings/settings-menu';
 import { focusOngoingCard } from '#features/schedule/timeline-scroll';
 import { ask } from '#ui/dialogs';
 import { ICO } from '#ui/icons';
 import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { exitDemoToSignup } from './demo-mode';
+import { bringOngoingBack } from './demo-records';
 import { later } from './demo-steps';
-import { bringIntoView } from './demo-view';
+import { bringIntoView, partAbout } from './demo-view';
 import { hideSwipeHint, showSwipeHint } from './swipe-hint';
 import { _tourSteps, type TourStep } from './tour-steps';
 
@@ -57,11 +59,14 @@ export function renderTourStep(): void {
   paint(CARD, card(step));
   makeRoom();
   if (step.about) bringIntoView(...step.about);
-  if (step.focus === 'ongoing') soon(FOCUS_DELAY_MS, focusOngoingCard);
-  if (step.gesture === 'swipe') soon(GESTURE_DELAY_MS, showSwipeHint);
+  if (step.focus === 'ongoing') {
+    bringOngoingBack();
+    soon(FOCUS_DELAY_MS, focusOngoingCard);
+  }
+  if (step.gesture === 'swipe' && canSwipe()) soon(GESTURE_DELAY_MS, showSwipeHint);
 }
 
-function card({ title, desc, btn, action }: TourStep): TemplateResult {
+function card({ title, desc, mouseDesc, btn, action }: TourStep): TemplateResult {
   const isLast = action === 'end' || _tourStep === _tourSteps.length - 1;
   return html`<header>
       <h2>${title}</h2>
@@ -74,7 +79,7 @@ function card({ title, desc, btn, action }: TourStep): TemplateResult {
         ${ICO.close}
       </button>
     </header>
-    <p aria-live="polite">${desc}</p>
+    <p aria-live="polite">${canSwipe() ? desc : (mouseDesc ?? desc)}</p>
     ${btn ? html`<button type="button" class="btn wide" @click=${btn.run}>${btn.label}</button>` : nothing}
     <footer>
       <div class="tour-dots" role="img" aria-label="Step ${_tourStep + 1} of ${_tourSteps.length}">
@@ -90,18 +95,24 @@ function card({ title, desc, btn, action }: TourStep): TemplateResult {
 }
 
 function openTab({ nav }: TourStep): void {
-  if (nav) document.querySelector<HTMLElement>(`.nb[data-s="${nav}"]`)?.click();
+  if (!nav) return;
+  // What the step speaks of may not be among what somebody has chosen to see.
+  resetFilters();
+  document.querySelector<HTMLElement>(`.nb[data-s="${nav}"]`)?.click();
 }
 
 /** The page and its screens end where the card begins. */
 function makeRoom(): void {
   const cardElement = element(CARD);
-  const { top, bottom } = cardElement.getBoundingClientRect();
+  const { bottom, height } = cardElement.getBoundingClientRect();
   const isAbove = cardElement.classList.contains('above');
   const { classList, style } = document.documentElement;
   classList.toggle('touring', !cardElement.hidden);
   style.setProperty('--tour-above', `${isAbove ? bottom + APART_PX : 0}px`);
-  style.setProperty('--tour-below', `${isAbove ? 0 : innerHeight - top + APART_PX}px`);
+  style.setProperty(
+    '--tour-below',
+    isAbove ? '0px' : `calc(var(--tour-foot) + ${height + APART_PX}px)`,
+  );
 }
 
 export function tourNext(): void {
@@ -117,8 +128,9 @@ export function tourNext(): void {
     return;
   }
   const { nav, about } = _tourSteps[++_tourStep]!;
-  // What somebody has opened meanwhile would lie over it.
-  if (nav || about) closeSurfaces();
+  // What somebody has opened meanwhile would lie over it, unless it speaks of that.
+  const isOpen = about && partAbout(...about)?.closest('.fs-screen.open');
+  if ((nav || about) && !isOpen) closeSurfaces();
   renderTourStep();
 }
 

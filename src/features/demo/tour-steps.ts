@@ -4,6 +4,8 @@ import { showDemoApproval, showDemoGallery } from './demo-previews';
 export interface TourStep {
   title: string;
   desc: string;
+  /** The text for whoever has a mouse, where that works otherwise than a finger. */
+  mouseDesc?: string;
   /** The tab that the step is about. */
   nav?: TabId;
   /** What Next does besides going on. */
@@ -23,6 +25,8 @@ export const _tourSteps: readonly TourStep[] = [
   {
     title: '📅 Your Schedule',
     desc: 'One list of the days around today, with today in gold. Tap the date to jump to a day. Swipe a job to the right when it’s done, and tap its arrow for the way to the site.',
+    mouseDesc:
+      'One list of the days around today, with today in gold. Click the date to jump to a day. Tick the circle of a job when it’s done (on a phone you swipe it to the right), and click its arrow for the way to the site.',
     about: ['#tl-list .tlr'],
     gesture: 'swipe',
   },
@@ -35,10 +39,12 @@ export const _tourSteps: readonly TourStep[] = [
   {
     title: '🔁 Ongoing jobs',
     desc: 'Work that takes more than a day is booked as ongoing. It keeps its gold border and stands on your Schedule every day until it’s done, and the kilometres are logged for each day on site.',
+    about: ['#tl-list [data-id="dj0"]'],
   },
   {
     title: '📷 Before and after photos',
     desc: 'Open a job and tap Before, After or General to add photos, from the camera or your gallery. Your customer gets a link to them with the invoice email.',
+    about: ['#m-jobd .photo-buttons'],
   },
   {
     title: '📄 Quotes and invoices',

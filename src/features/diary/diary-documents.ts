@@ -1,5 +1,5 @@
 /** What a quote or an invoice adds to a diary. */
-import { docTotal, inCents } from '#core/money';
+import { docTotal, dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Photo, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
@@ -32,7 +32,7 @@ export function lifeOf(doc: Doc): DiaryEntry[] {
       kind: isInvoice ? 'invoice' : 'quote',
       hue: isInvoice ? 'blue' : 'gold',
       title: `${name} created`,
-      detail: `${inCents(docTotal(doc))}${_byBit(doc.createdBy)}`,
+      detail: `${dollars(docTotal(doc))}${_byBit(doc.createdBy)}`,
     },
   ];
   if (sentAt) {
@@ -63,7 +63,7 @@ function paymentsOf({ status, payments = [], paidAt, paidBy, date }: Doc): Diary
     kind: 'payment',
     hue: 'green',
     title: 'Payment received',
-    detail: [`$${toNumber(amount).toFixed(2)}`, method].filter(Boolean).join(' · '),
+    detail: [dollars(toNumber(amount)), method].filter(Boolean).join(' · '),
   }));
   if (status !== 'paid') return entries;
   const who = paidBy ?? undefined;

@@ -1,5 +1,7 @@
 /** Everything that happened to a job, read from all the records that know of it. */
 import { fmtTime } from '#core/days';
+import { isFinished } from '#core/job-statuses';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { streetOf } from '#core/text';
 import type { Doc, Expense, Job, Photo, Trip } from '#core/types';
@@ -9,8 +11,6 @@ import { expBillLine } from '#features/expenses/billing-on';
 import { _logRowsFor } from './diary-changes';
 import { docPhotos, emailEntry, lifeOf, photoEntry } from './diary-documents';
 import { _diaryDayTs, _diaryTs, type DiaryEntry, endOfDay, inOrder } from './diary-entry';
-
-const FINISHED = ['done', 'invoiced', 'paid', 'finalised'];
 
 export function buildJobDiary(jobId: string): DiaryEntry[] {
   const job = find('jobs', jobId);
@@ -23,7 +23,7 @@ export function buildJobDiary(jobId: string): DiaryEntry[] {
     scheduled(job),
     ...lists.exps.filter(({ billedTo }) => isBilledOn(billedTo, jobId)).map(billedOn),
     ...lists.kms.filter((trip) => trip.jobId === jobId && isDriven(trip)).map(tripLogged),
-    ...(FINISHED.includes(job.status ?? '') ? [completed(job)] : []),
+    ...(isFinished(job) ? [completed(job)] : []),
     ...docs.filter(isOn).flatMap(linkedLife),
     ..._logRowsFor(job),
     ...docs.flatMap(linkedChanges),
@@ -75,14 +75,14 @@ function isBilledOn(billedTo: Expense['billedTo'], jobId: string): boolean {
 
 function billedOn({ id, category, amount, date, billedTo }: Expense): DiaryEntry {
   const markup = toNumber(billedTo?.markupPct);
-  const charged = expBillLine(amount, markup).toFixed(2);
+  const paid = `${dollars(toNumber(amount))}${markup ? ` +${markup}%` : ''}`;
   return {
     ts: _diaryDayTs(billedTo?.at || date),
     dateOnly: true,
     kind: 'expense',
     hue: 'red',
     title: `Expense billed on — ${category || 'Materials'}`,
-    detail: `paid $${toNumber(amount).toFixed(2)}${markup ? ` +${markup}%` : ''} → charged $${charged}`,
+    detail: `paid ${paid} → charged ${dollars(expBillLine(amount, markup))}`,
     opens: { what: 'expense', id },
   };
 }

@@ -1,5 +1,5 @@
 /** The links by which customers approve quotes and pay invoices, and the approvals that come back. */
-import { docTotal } from '#core/money';
+import { docTotal, dollars } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc } from '#core/types';
 import { sbFetch, sbHeaders } from '#data/backend-client';
@@ -12,7 +12,7 @@ import { readText, writeText } from '#data/storage';
 import { SETTINGS } from '#platform/build-settings';
 import { desktopNotify } from '#services/notifications';
 import { toast } from '#ui/message-bar';
-import { depositOf, dollars } from './doc-figures';
+import { depositOf } from './doc-figures';
 
 /** Whether the backend knows a link by now; `queued` when it couldn't be asked and will be later. */
 export type Registered = boolean | 'queued';
@@ -261,8 +261,12 @@ export function approvalsPulled(before: readonly Doc[]): void {
   }
 }
 
-function announceApproval({ id, number, customerName }: Doc): void {
-  toast(`Quote ${number} approved by customer! ✅`);
+function announceApproval({ id, number, customerName, approvedByPM }: Doc): void {
+  toast(
+    approvedByPM
+      ? 'Quote APPROVED by your PM — needs scheduling'
+      : `Quote ${number} approved by customer! ✅`,
+  );
   desktopNotify({
     title: 'Quote approved',
     body: `Quote ${number} was approved by ${customerName || 'the customer'}`,

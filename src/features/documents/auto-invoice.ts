@@ -1,11 +1,10 @@
 /** Offers the invoice of a job that has just been finished: to send, to edit first, or to skip. */
 import { guarded } from '#core/guard';
-import { docTotal } from '#core/money';
-import { toNumber } from '#core/numbers';
+import { docTotal, dollars, lineTotal } from '#core/money';
 import { streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
-import { find, put } from '#data/records';
+import { find, putShared } from '#data/records';
 import { coachIntercept } from '#features/coach/coach-marks';
 import { setJobStatus } from '#features/jobs/job-status';
 import { railJobForDoc } from '#features/rail/manager-reports';
@@ -17,7 +16,6 @@ import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { editDoc } from './doc-editor';
-import { dollars } from './doc-figures';
 import { checkPhotosWarning } from './doc-preview';
 import { recipientOf } from './doc-recipient';
 import { _stampQuoteInvoiced, unpricedCrewLineIdx } from './doc-record';
@@ -110,7 +108,7 @@ function preview(invoice: Doc): TemplateResult {
         (line) =>
           html`<div>
             <dt>${line.desc}</dt>
-            <dd>${dollars(toNumber(line.qty) * toNumber(line.price))}</dd>
+            <dd>${dollars(lineTotal(line))}</dd>
           </div>`,
       )}
       <div class="total">
@@ -165,12 +163,13 @@ function takeOffer(invoice: Doc): boolean {
   }
   const isTaken = lists.docs.some(({ number }) => number === invoice.number);
   const job = find('jobs', invoice.jobId);
-  put('docs', {
+  const taken: Doc = {
     ...invoice,
     ...(isTaken && { number: freshDoc('invoice').number }),
     // A photo may have been uploaded since: only the job has heard of its address.
     ...(job && { photos: job.photos ?? [] }),
-  });
+  };
+  putShared('docs', taken, taken);
   _stampQuoteInvoiced(invoice);
   if (job) guarded('invoiced job', () => setJobStatus(job, 'invoiced'));
   return true;

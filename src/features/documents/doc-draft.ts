@@ -20,8 +20,11 @@ export const draft = {
    * differs from it was changed by the person, any other may have changed elsewhere since.
    */
   opened: null as Doc | null,
-  /** This one opening of the form; `savedAs` is the id of the document that it was saved as. */
-  opening: { savedAs: '' },
+  /**
+   * This one opening of the form. `madeFrom` is the id of the forwarded order that a new quote is made
+   * of, `savedAs` that of the document that the form was saved as.
+   */
+  opening: { madeFrom: '', savedAs: '' },
 };
 
 /** Whether a form that waited for an answer is still there to take it. */

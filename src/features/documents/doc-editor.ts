@@ -25,7 +25,6 @@ import { docFormFields, fillDocForm } from './doc-fields';
 import { emptyLine, flashUnpricedCrewLine, renderLI } from './doc-lines';
 import { renderDocPhotoPreview } from './doc-photos';
 import { recipientOf } from './doc-recipient';
-import { findDoc } from './doc-record';
 import { saveAndPreviewDoc, saveDoc } from './doc-save';
 import { usualNotes } from './doc-start';
 import { resetScopeButton } from './doc-wording';
@@ -131,7 +130,7 @@ export function newVisitQuote(): void {
 }
 
 export function editDoc(docId: string): void {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) return;
   const customer = find('custs', doc.customerId);
   const shown = { phone: doc.phone || customer?.phone, custEmail: recipientOf(doc) };
@@ -153,7 +152,7 @@ function openForm(doc: Partial<Doc>, clientAddress = '', saved: Doc | null = nul
     _docSourceEmail: doc.sourceEmail ?? '',
     emailTyped: false,
     opened: null,
-    opening: { savedAs: '' },
+    opening: { madeFrom: '', savedAs: '' },
   } satisfies typeof draft);
   fillDocForm(doc);
   fillCustDD('d-cust', doc.customerId);

@@ -1,4 +1,5 @@
 import { type Markup, markup, type MarkupValue } from '#core/markup';
+import { dollars, lineTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, LineItem } from '#core/types';
 import {
@@ -18,7 +19,7 @@ import {
   table,
   WARM_TINT,
 } from '#services/mail-parts';
-import { balanceDue, dollars, dueDay, isPaidInvoice, scopeOf } from './doc-figures';
+import { balanceDue, dueDay, isPaidInvoice, scopeOf } from './doc-figures';
 
 export interface Amounts {
   subtotal: number;
@@ -43,10 +44,9 @@ export function linesTable(doc: Doc, amounts: Amounts): Markup {
 }
 
 function pricedLine(item: LineItem): Markup {
-  const quantity = toNumber(item.qty);
   const strip = pair(
-    `${quantity} × ${item.unit || 'item'}`,
-    dollars(quantity * toNumber(item.price)),
+    `${toNumber(item.qty)} × ${item.unit || 'item'}`,
+    dollars(lineTotal(item)),
     `font-size:12px;color:${GREY};text-transform:uppercase`,
     `font-size:15px;font-weight:bold;color:${INK}`,
   );

@@ -1,4 +1,5 @@
 import { joined, type Markup, markup, type MarkupValue } from '#core/markup';
+import { dollars } from '#core/money';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import type { Doc, Photo } from '#core/types';
 import { BIZ } from '#data/business';
@@ -21,15 +22,7 @@ import {
   table,
   WARM_TINT,
 } from '#services/mail-parts';
-import {
-  balanceDue,
-  depositOf,
-  dollars,
-  dueDay,
-  isPaidInvoice,
-  issueDay,
-  kindOf,
-} from './doc-figures';
+import { balanceDue, depositOf, dueDay, isPaidInvoice, issueDay, kindOf } from './doc-figures';
 import { _docLicences } from './doc-record';
 
 export function letterhead(): Markup[] {

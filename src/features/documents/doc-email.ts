@@ -1,5 +1,6 @@
 import { OUTBOUND_MARKER } from '#core/document-marker';
 import { joined, type Markup, type MarkupValue } from '#core/markup';
+import { dollars } from '#core/money';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
 import { amend, find } from '#data/records';
@@ -16,7 +17,7 @@ import {
   letterhead,
   review,
 } from './doc-email-parts';
-import { dollars, dueDay } from './doc-figures';
+import { dueDay } from './doc-figures';
 
 /** The plain twin of the branded e-mail, for share sheets and mail links. */
 export function emailBody(doc: Doc, _subtotal: number, _gst: number, total: number): string {

@@ -41,6 +41,9 @@ export function balanceDue(doc: Doc, total: number): number {
   return isPaidInvoice(doc, total) ? Math.min(balance, 0) : balance;
 }
 
+/** How the id of a payment begins that settled its invoice. */
+export const SETTLEMENT = 'rest_';
+
 /** What is left of each payment after its corrections. */
 export function standingPayments(payments: readonly Payment[] = []): Payment[] {
   const standing = new Map<string, Payment>();
@@ -56,12 +59,6 @@ export function standingPayments(payments: readonly Payment[] = []): Payment[] {
 export function paymentsMade({ payments = [] }: Doc): readonly Payment[] {
   const isCorrected = payments.some(({ amount }) => toNumber(amount) < 0);
   return isCorrected ? standingPayments(payments) : payments;
-}
-
-/** '$1234.50' or, for a credit, '-$1234.50'. */
-export function dollars(amount: number): string {
-  const rounded = toCents(amount);
-  return `${rounded < 0 ? '-' : ''}$${Math.abs(rounded).toFixed(2)}`;
 }
 
 /** '95.00', or '0.1234' where a cent is too much for one: the amount for many has to follow. */

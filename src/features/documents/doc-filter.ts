@@ -8,12 +8,19 @@ export type TypeChip = 'all' | DocType;
 export type StateChip = 'active' | 'pending' | 'approved' | 'unpaid' | 'finalised';
 export type DocChip = UrgentChip | TypeChip | StateChip;
 
-export const filter = {
+const FIRST_FILTER = {
   docTypeF: 'all' as TypeChip,
   docStateF: 'active' as StateChip,
   /** While set, it overrides both others. */
   docUrgent: null as UrgentChip | null,
 };
+
+export const filter = { ...FIRST_FILTER };
+
+/** For the next business. */
+export function resetDocFilter(): void {
+  Object.assign(filter, FIRST_FILTER);
+}
 
 /** The states that say nothing about documents of a type. */
 const UNFIT: Record<TypeChip, readonly StateChip[]> = {

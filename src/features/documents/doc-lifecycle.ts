@@ -3,7 +3,7 @@ import { draftOf } from '#core/record-versions';
 import type { Doc, DocStatus, DocType, Draft, Job } from '#core/types';
 import { logEventOn } from '#data/change-log';
 import { logEvent } from '#data/events';
-import { find, put } from '#data/records';
+import { find, put, putShared } from '#data/records';
 import { unfinished } from '#features/jobs/unfinished-jobs';
 import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
@@ -14,10 +14,10 @@ import { offerInvoice } from './auto-invoice';
 import { draft } from './doc-draft';
 import { editDoc, newDoc, setBundle } from './doc-editor';
 import { renderLI } from './doc-lines';
-import { _stampQuoteInvoiced, _who, findDoc, invoiceOfQuote } from './doc-record';
+import { _stampQuoteInvoiced, _who, invoiceOfQuote } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
-import { buildInvoiceFromJob, invoiceOfJob } from './invoice-from-job';
+import { buildInvoiceFromJob, firstInvoiceId, invoiceOfJob } from './invoice-from-job';
 import { scheduleFromQuote, scheduleLinkedJob } from './schedule-approved';
 
 /** Left from a job's screen, it has closed by then. */
@@ -74,15 +74,16 @@ function _clearLifecycle<T extends Draft<Doc> | null | undefined>(doc: T): T {
 
 /** Turns a quote into a new draft invoice, once; the quote keeps its status. */
 export function toInvoice(docId: string): void {
-  const quote = findDoc(docId);
+  const quote = find('docs', docId);
   if (!quote) return;
   const existing = invoiceOfQuote(quote);
   if (existing) {
     viewDoc(existing.id);
     return;
   }
-  const invoice = { ...copyOf(quote, 'invoice', ['invoicedId']), quoteIds: [quote.id] };
-  put('docs', invoice);
+  const copy = copyOf(quote, 'invoice', ['invoicedId']);
+  const invoice = { ...copy, id: firstInvoiceId(quote) ?? copy.id, quoteIds: [quote.id] };
+  putShared('docs', invoice, invoice);
   _stampQuoteInvoiced(invoice);
   closeScreen('m-docd');
   viewDoc(invoice.id);
@@ -90,7 +91,7 @@ export function toInvoice(docId: string): void {
 
 /** A new draft for the same customer and work: no visit, no job, nothing paid. */
 export function duplicateDoc(docId: string): void {
-  const source = findDoc(docId);
+  const source = find('docs', docId);
   if (!source) return;
   const copy = copyOf(source, source.type, ENGAGEMENT);
   put('docs', copy);
@@ -101,7 +102,7 @@ export function duplicateDoc(docId: string): void {
 
 /** Records that a quote went out by another way. */
 export function markSent(docId: string): void {
-  const quote = findDoc(docId);
+  const quote = find('docs', docId);
   if (!quote) return;
   // A link that was handed out already must keep working.
   const approvalToken = quote.approvalToken || generateApprovalToken(quote.id, quote);
@@ -112,7 +113,7 @@ export function markSent(docId: string): void {
 
 /** Records an approval that the customer gave the owner directly, and offers to schedule the work. */
 export function markApproved(docId: string): void {
-  const quote = findDoc(docId);
+  const quote = find('docs', docId);
   if (!quote) return;
   const job = find('jobs', quote.jobId);
   // Without the job that it names, scheduling makes a new one.

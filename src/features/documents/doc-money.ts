@@ -1,8 +1,9 @@
 /** What a saved form means for a document's money: the payments behind it and its status. */
 import { docTotal, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
+import { freshId } from '#core/records';
 import type { Doc, Draft, Payment } from '#core/types';
-import { standingPayments } from './doc-figures';
+import { SETTLEMENT, standingPayments } from './doc-figures';
 import { _who } from './doc-record';
 
 /**
@@ -71,7 +72,12 @@ function correctPayments(doc: Draft<Doc>, before: Doc | null): void {
       excess = toCents(excess - taken);
     }
   }
-  doc.payments = [...payments, ...corrections];
+  doc.payments = [...payments.map(corrected), ...corrections];
+}
+
+/** The correction is for this payment: one that settles the invoice later keeps its own entry. */
+function corrected(payment: Draft<Payment>): Draft<Payment> {
+  return payment.id?.startsWith(SETTLEMENT) ? { ...payment, id: freshId('p_') } : payment;
 }
 
 /**

@@ -1,6 +1,6 @@
 /** A quote or invoice on the screen, laid out the way the customer sees it. */
 import { fmtShort } from '#core/days';
-import { docSubtotal, docTotal, shownGst } from '#core/money';
+import { docSubtotal, docTotal, dollars, lineTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { paymentLabel } from '#core/payment-methods';
 import type { Doc, Job, LineItem } from '#core/types';
@@ -12,7 +12,6 @@ import { eventTime } from './activity-log';
 import {
   balanceDue,
   depositOf,
-  dollars,
   dueDay,
   issueDay,
   kindOf,
@@ -108,7 +107,7 @@ function lineItems(doc: Doc): TemplateResult {
         <span>Qty: ${item.qty}</span>
         <span>Unit: ${unitPrice(item, '$')}</span>
         <span class="tax">${tax}</span>
-        <b>${dollars(toNumber(item.qty) * toNumber(item.price))}</b>
+        <b>${dollars(lineTotal(item))}</b>
       </div>
     </li>`;
   return html`<h3>Line Items</h3>

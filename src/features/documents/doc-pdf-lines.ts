@@ -1,4 +1,5 @@
-import { toCents, toNumber } from '#core/numbers';
+import { lineTotal } from '#core/money';
+import { toCents } from '#core/numbers';
 import type { Doc, LineItem } from '#core/types';
 import {
   askFor,
@@ -83,8 +84,7 @@ function tableFigures({ pdf, y }: Sheet, item: LineItem, tax: string): void {
   cell(item.qty, COLUMNS.quantity);
   cell(unitPrice(item), COLUMNS.price);
   cell(tax, COLUMNS.tax, 7.5);
-  const amount = toCents(toNumber(item.qty) * toNumber(item.price));
-  write(pdf, amount.toFixed(2), 193, y + 4, {
+  write(pdf, toCents(lineTotal(item)).toFixed(2), 193, y + 4, {
     size: 8.5,
     colour: INK,
     align: 'right',

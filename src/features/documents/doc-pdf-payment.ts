@@ -1,5 +1,5 @@
 import { fmtShort } from '#core/days';
-import { docTotal } from '#core/money';
+import { docTotal, dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { paymentLabel } from '#core/payment-methods';
 import type { Doc } from '#core/types';
@@ -16,7 +16,7 @@ import {
   type Sheet,
 } from '#services/pdf-page';
 import { type Colour, type Look, write } from '#services/pdf-text';
-import { balanceDue, depositOf, dollars, dueDay, paymentsMade } from './doc-figures';
+import { balanceDue, depositOf, dueDay, paymentsMade } from './doc-figures';
 
 const BANK_COLUMN = 19;
 const PAYID_COLUMN = 95;

@@ -1,10 +1,10 @@
 import { fmtShort } from '#core/days';
 import { guarded } from '#core/guard';
-import { docSubtotal, docTotal, shownGst } from '#core/money';
+import { docSubtotal, docTotal, dollars, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
+import { find } from '#data/records';
 import {
   askFor,
   BODY_GREY,
@@ -25,7 +25,7 @@ import {
 import { _pdfWrap, type Colour, type Look, MM_PER_POINT, widthOf, write } from '#services/pdf-text';
 import type { jsPDF } from 'jspdf';
 import { approvalURL } from './approvals';
-import { balanceDue, dollars, dueDay, isPaidInvoice, issueDay, kindOf } from './doc-figures';
+import { balanceDue, dueDay, isPaidInvoice, issueDay, kindOf } from './doc-figures';
 import { lineTable, scopeOfWork } from './doc-pdf-lines';
 import { deposit, howToPay, paymentsReceived } from './doc-pdf-payment';
 import { _docLicences } from './doc-record';
@@ -137,8 +137,8 @@ function titleRow(sheet: Sheet, doc: Doc): void {
 
 function billTo(sheet: Sheet, doc: Doc): void {
   const { pdf } = sheet;
-  const customer = lists.custs.find(({ id }) => id === doc.customerId);
-  const job = lists.jobs.find(({ id }) => id === doc.jobId);
+  const customer = find('custs', doc.customerId);
+  const job = find('jobs', doc.jobId);
   const line = (text: string, height: number, look: Look): void => {
     write(pdf, text, sheet.left, sheet.y, look);
     sheet.y += height;

@@ -4,8 +4,7 @@ import type { Markup } from '#core/markup';
 import { docSubtotal, docTotal, shownGst } from '#core/money';
 import type { Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
-import { lists } from '#data/lists';
-import { put } from '#data/records';
+import { find, put } from '#data/records';
 import { openPdf } from '#services/pdf-file';
 import { type Action, actionBar } from '#ui/action-bar';
 import { ask } from '#ui/dialogs';
@@ -19,13 +18,13 @@ import { editDoc } from './doc-editor';
 import { buildHtmlEmail } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { recipientOf } from './doc-recipient';
-import { _who, findDoc, markLinkedJobInvoiced } from './doc-record';
+import { _who, markLinkedJobInvoiced } from './doc-record';
 import { missingDetails } from './missing-details';
 import { emailWithPDF } from './send-document';
 
 /** Notes that a draft has gone out. Sent again, a document keeps the stamps of its first time. */
 export function autoMarkSent(docId: string): void {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc || (doc.status || 'draft') !== 'draft') return;
   const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
   const sent = logEventOn({ ...doc, ...stamps }, 'sent');
@@ -35,21 +34,21 @@ export function autoMarkSent(docId: string): void {
 
 /** Goes on at once when the customer gets to see a photo, else only if the owner says so. */
 export function checkPhotosWarning(doc: Doc, goOn: (doc: Doc) => void): void {
-  const job = lists.jobs.find(({ id }) => id === doc.jobId);
+  const job = find('jobs', doc.jobId);
   if (doc.photos?.length || job?.photos?.length) goOn(doc);
   else void askForPhotos(doc, goOn);
 }
 
 /** A pull may change or delete the record while the question is open. */
 async function askForPhotos(doc: Doc, goOn: (doc: Doc) => void): Promise<void> {
-  const isSaved = !!findDoc(doc.id);
+  const isSaved = !!find('docs', doc.id);
   const question = [
     `No photos attached to this ${doc.type === 'invoice' ? 'invoice' : 'quote'}.`,
     'Photos help show the customer what work was done.',
     'Send anyway?',
   ];
   if (!(await ask(question.join('\n\n'), { yes: 'Send' }))) return;
-  const current = isSaved ? findDoc(doc.id) : doc;
+  const current = isSaved ? find('docs', doc.id) : doc;
   if (current) goOn(current);
   else toast('Document not found');
 }
@@ -105,7 +104,7 @@ function leavePreview(next: () => Promise<void>): Promise<void> {
 
 /** Shows a document as the customer's e-mail will show it. */
 export function previewInApp(docId: string): void {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) {
     toast('Document not found');
     return;
@@ -148,10 +147,10 @@ function addEmailToDoc(docId: string): void {
 
 /** Shows the PDF that the customer gets. The approval link in it must work by then. */
 export async function previewPDF(docId: string): Promise<void> {
-  const asked = findDoc(docId);
+  const asked = find('docs', docId);
   const secured = asked && (await ensureApprovalTokenSaved(asked));
   // By now the record has its token.
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) {
     toast('Document not found');
     return;

@@ -12,10 +12,6 @@ import { advanceSeries } from '#features/jobs/job-series';
 import { licLabelFor } from '#features/settings/licences';
 import { byName } from '#features/team/attribution';
 
-export function findDoc(docId: string | null | undefined): Doc | undefined {
-  return find('docs', docId);
-}
-
 /** The digits of the next free document number: 'QT' or 'INV' stands in front of them. */
 export function counter(prefix: string): string {
   const given = new RegExp(`^${prefix}-(\\d+)$`);
@@ -49,13 +45,13 @@ export function _stampCreated(doc: Doc): Doc {
 /** Ties the quotes that an invoice bills to it, and no others of its job. */
 export function _stampQuoteInvoiced({ id, quoteIds = [] }: Doc): void {
   for (const quoteId of quoteIds) {
-    if (!invoiceOfQuote(findDoc(quoteId))) change('docs', quoteId, { invoicedId: id });
+    if (!invoiceOfQuote(find('docs', quoteId))) change('docs', quoteId, { invoicedId: id });
   }
 }
 
 /** The invoice that bills a quote's work, while that exists. */
 export function invoiceOfQuote(quote: Doc | undefined): Doc | undefined {
-  return findDoc(quote?.invoicedId);
+  return find('docs', quote?.invoicedId);
 }
 
 /** A sent invoice ends its job's place in the diary. True when the job changed. */

@@ -9,7 +9,7 @@ import type { Doc, Draft } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
 import { lists } from '#data/lists';
 import { cName } from '#data/names';
-import { change, find, put, remove } from '#data/records';
+import { change, find, put, putShared, remove } from '#data/records';
 import { setJobStatus } from '#features/jobs/job-status';
 import { moveJob, recordPayment } from '#features/payments/invoice-payments';
 import { _pqDel } from '#features/photos/photo-queue';
@@ -26,7 +26,7 @@ import { editedDoc } from './doc-edits';
 import { docFormFields } from './doc-fields';
 import { flashUnpricedCrewLine } from './doc-lines';
 import { matchApproval, matchMoney } from './doc-money';
-import { _stampQuoteInvoiced, findDoc, markLinkedJobInvoiced } from './doc-record';
+import { _stampQuoteInvoiced, markLinkedJobInvoiced } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
 import { emailWithPDF } from './send-document';
@@ -92,7 +92,7 @@ function commit(): string | null {
   if (written?.length) fields.items = written;
 
   const { opened } = draft;
-  const stored = opened && (findDoc(opened.id) ?? opened);
+  const stored = opened && (find('docs', opened.id) ?? opened);
   const edited: Draft<Doc> =
     opened && stored ? editedDoc(opened, stored, fields) : newRecord(fields);
   const isInvoice = edited.type === 'invoice';
@@ -103,7 +103,9 @@ function commit(): string | null {
   if (!stored && !isInvoice) edited.approvalToken = generateApprovalToken(edited.id, edited);
 
   const doc = logged(stored, edited);
-  put('docs', doc);
+  // Somebody else may be making a quote of the same order: it's one.
+  if (!stored && draft.opening.madeFrom) putShared('docs', doc);
+  else put('docs', doc);
   if (isInvoice) _stampQuoteInvoiced(doc);
   if (missingPayment) recordPayment(doc.id, missingPayment, 'other');
   else if (isInvoice) endJob(doc, stored);
@@ -130,8 +132,11 @@ function noteTypedAddress(fields: FormFields): void {
 
 function newRecord(fields: FormFields): Draft<Doc> {
   const date = fields.date || todayStr();
+  const { madeFrom } = draft.opening;
+  const id = `${madeFrom}_${fields.type}`;
   return draftOf<Doc>({
     ...freshDoc(fields.type, 0, date),
+    ...(madeFrom && !find('docs', id) && { id }),
     ...BLANK,
     ...fields,
     date,
@@ -185,9 +190,9 @@ export async function delDoc(): Promise<void> {
   const id = draft.editDocId;
   if (!id || !(await ask('Delete this document?', { yes: 'Delete', danger: true }))) return;
   remove('docs', id);
-  // What the invoice billed can be billed again.
+  // What the invoice billed can be billed again; the field stays, as a sign that it was before.
   for (const quote of lists.docs.filter(({ invoicedId }) => invoicedId === id)) {
-    change('docs', quote.id, { invoicedId: undefined });
+    change('docs', quote.id, { invoicedId: '' });
   }
   closeScreen('m-doc');
 }

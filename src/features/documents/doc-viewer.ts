@@ -1,6 +1,6 @@
 /** The screen on which the owner reads one quote or invoice and acts on it. */
 import { guarded } from '#core/guard';
-import { docTotal } from '#core/money';
+import { docTotal, dollars } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc } from '#core/types';
 import { find } from '#data/records';
@@ -14,9 +14,8 @@ import { screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { buildActivityLog } from './activity-log';
 import { DOC_ACTIONS } from './doc-actions';
-import { balanceDue, dollars } from './doc-figures';
+import { balanceDue } from './doc-figures';
 import { docPaper } from './doc-paper';
-import { findDoc } from './doc-record';
 import { missingDetails } from './missing-details';
 
 const SCREEN = 'm-docd';
@@ -35,7 +34,7 @@ export function docViewerScreen(): TemplateResult {
 let shownDocId = '';
 
 export function viewDoc(docId: string): void {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) return;
   shownDocId = docId;
   drawDoc(doc);
@@ -45,7 +44,7 @@ export function viewDoc(docId: string): void {
 /** Keeps an open viewer in step: a document is also sent, approved and paid while it's on show. */
 export function refreshDoc(): void {
   if (!_screenStack.includes(SCREEN)) return;
-  const doc = findDoc(shownDocId);
+  const doc = find('docs', shownDocId);
   if (doc) {
     drawDoc(doc);
     return;
@@ -60,7 +59,7 @@ function drawDoc(doc: Doc): void {
   paint('docd-title', doc.number);
   paint(
     'docd-body',
-    html`${missingDetails(doc)} ${approvedElsewhere(doc)} ${docPaper(doc, job)}
+    html`${missingDetails(doc)} ${approvedElsewhere(doc)} ${overpaid(doc)} ${docPaper(doc, job)}
     ${
       photos.length
         ? html`<div class="section-head"><h2>Photos</h2></div>
@@ -82,6 +81,16 @@ function approvedElsewhere(doc: Doc): Paintable {
   if (!isOpen || approvedTotal === undefined || approvedTotal === total) return nothing;
   return html`<p class="notice gold">
     Your customer approved ${dollars(approvedTotal)}. Send the quote again for ${dollars(total)}.
+  </p>`;
+}
+
+/** Nobody can record more than is owing: two people have, before they heard of each other. */
+function overpaid(doc: Doc): Paintable {
+  const excess = doc.type === 'invoice' ? -balanceDue(doc, docTotal(doc)) : 0;
+  if (excess <= 0) return nothing;
+  return html`<p class="notice gold">
+    ${dollars(excess)} more than the total was recorded. If a payment was recorded twice, correct
+    Amount Paid with Edit.
   </p>`;
 }
 

@@ -112,7 +112,18 @@ test.each([
 
 test('invoices built in one go have ids and numbers of their own', () => {
   hold('docs', [{ ...quote, number: 'INV-041', id: `d_${Date.now() + 1}` }]);
-  const batch = [0, 1, 2].map((place) => buildInvoiceFromJob(job, place)!);
+  const batch = [0, 1, 2].map((place) => buildInvoiceFromJob({ ...job, id: `j_${place}` }, place)!);
   expect(batch.map(({ number }) => number)).toEqual(['INV-042', 'INV-043', 'INV-044']);
   expect(new Set([...lists.docs, ...batch].map(({ id }) => id)).size).toBe(4);
+});
+
+test('two devices that bill the same work make one invoice; once it was deleted, the next is a new one', () => {
+  const idFor = (change: Partial<Job>, docs: Doc[] = []) => {
+    hold('docs', docs);
+    return buildInvoiceFromJob({ ...job, ...change })?.id;
+  };
+  expect(idFor({ price: 300 })).toBe(idFor({}));
+  expect(idFor({}, [quote])).toBe(idFor({ lineItems: [extra] }, [quote]));
+  expect(idFor({}, [{ ...quote, invoicedId: '' }])).not.toBe(idFor({}, [quote]));
+  expect(idFor({ _log: [{ t: 1, by: '', a: 'set-status', f: 'invoiced' }] })).not.toBe(idFor({}));
 });

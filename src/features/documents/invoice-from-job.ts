@@ -1,4 +1,5 @@
 /** The invoice of a finished job, built from its approved quote or from what the job itself holds. */
+import { isBilled } from '#core/job-statuses';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job, LineItem } from '#core/types';
 import { BIZ } from '#data/business';
@@ -23,8 +24,10 @@ export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition =
   const work = billedWork(job, quotes, earlier);
   if (!work.items?.length) return null;
   const customer = find('custs', job.customerId);
+  const invoice = freshDoc('invoice', batchPosition);
   return {
-    ...freshDoc('invoice', batchPosition),
+    ...invoice,
+    id: firstInvoiceId(quotes[0] ?? job) ?? invoice.id,
     customerId: job.customerId || null,
     customerName: customer?.name || job.customerName || '',
     phone: job.phone || customer?.phone || '',
@@ -49,6 +52,20 @@ export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition =
     visitDate: '',
     visitTime: '',
   };
+}
+
+/**
+ * The first invoice of a quote or job has an id that follows from it: two people may bill the same
+ * work before they hear of each other, and the customer owes it once. Later ones have ids of their
+ * own, or what was paid on a deleted invoice would come back with the new one.
+ */
+export function firstInvoiceId(work: Doc | Job): string | undefined {
+  const wasBilled =
+    'number' in work
+      ? work.invoicedId !== undefined
+      : isBilled(work) || work._log?.some(({ a, f }) => a === 'set-status' && f === 'invoiced');
+  const id = `${work.id}_inv`;
+  return wasBilled || find('docs', id) ? undefined : id;
 }
 
 function addressOf(quotes: readonly Doc[]): Pick<Doc, 'custEmail' | 'custEmailTyped'> {

@@ -2,13 +2,14 @@
 import { todayStr } from '#core/days';
 import type { Doc } from '#core/types';
 import { change, find } from '#data/records';
+import { jobDraft } from '#features/jobs/job-draft';
 import { editJob, openJobForm, unlockAllSteps } from '#features/jobs/job-form';
 import { autoOpenJobSlotPicker } from '#features/jobs/job-when';
 import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { findDoc, invoiceOfQuote } from './doc-record';
+import { invoiceOfQuote } from './doc-record';
 
 const VIEWER_CLOSED_MS = 400;
 
@@ -17,7 +18,7 @@ export const scheduling = { _scheduleFromDocId: null as string | null };
 
 /** Opens a new job filled from a quote; the two are tied together when the job is saved. */
 export function scheduleFromQuote(docId: string): void {
-  const quote = findDoc(docId);
+  const quote = find('docs', docId);
   if (!quote) return;
   closeScreen('m-docd');
   openJobForm('Schedule Approved Work', {
@@ -35,6 +36,7 @@ export function scheduleFromQuote(docId: string): void {
     sourceEmail: quote.sourceEmail,
   });
   scheduling._scheduleFromDocId = docId;
+  jobDraft.opened.madeFrom = docId;
   unlockAllSteps();
   autoOpenJobSlotPicker();
 }
@@ -69,7 +71,7 @@ function jobNotes({ number, sourceEmail, approvedExternal, visitNotes, notes }: 
  * manager's link to the first.
  */
 export function scheduleLinkedJob(docId: string): void {
-  const quote = findDoc(docId);
+  const quote = find('docs', docId);
   const job = find('jobs', quote?.jobId);
   if (!job) return;
   closeScreen('m-docd');

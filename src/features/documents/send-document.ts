@@ -31,7 +31,7 @@ import { buildHtmlEmail, emailBody } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { autoMarkSent, checkPhotosWarning, openPDF, previewInApp } from './doc-preview';
 import { recipientOf } from './doc-recipient';
-import { findDoc, unpricedCrewLineIdx } from './doc-record';
+import { unpricedCrewLineIdx } from './doc-record';
 import { logSentEmail } from './sent-log';
 
 const SECOND_PRESS_MS = 2000;
@@ -45,7 +45,7 @@ const turnedBack = new Set<string>();
 
 /** Every outcome is told in the message bar. */
 export async function emailWithPDF(docId: string, skipPhotoCheck = false): Promise<void> {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) {
     toast('Document not found');
     return;
@@ -107,7 +107,7 @@ async function sendOnce(docId: string): Promise<void> {
 
 /** True when the document is out of the owner's hands, or in them to be sent another way. */
 async function send(docId: string): Promise<boolean> {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) return notFound();
   const job = railJobForDoc(doc);
   if (job) return sendToManager(doc, job);
@@ -125,7 +125,7 @@ async function send(docId: string): Promise<boolean> {
     return false;
   }
   // The record has its token by now, and a pull may have changed it meanwhile.
-  const current = findDoc(docId);
+  const current = find('docs', docId);
   return current ? sendEmail(current, to) : notFound();
 }
 

@@ -1,5 +1,6 @@
 /** The log of the e-mails that went to customers, newest first. */
 import { guarded } from '#core/guard';
+import { freshId } from '#core/records';
 import type { Doc, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -22,7 +23,7 @@ export function logSentEmail(
 ): void {
   const now = new Date();
   const entry: SentLogEntry = {
-    id: `snt_${now.getTime()}_${Math.floor(Math.random() * 1_000_000)}`,
+    id: freshId('snt_'),
     docId: record.id ?? '',
     docNumber: record.number ?? '',
     docType: record.type ?? '',

@@ -3,9 +3,8 @@ import { fmtDate, fmtTime } from '#core/days';
 import { guarded } from '#core/guard';
 import type { Doc } from '#core/types';
 import { logChanges } from '#data/change-log';
-import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { put } from '#data/records';
+import { find, put } from '#data/records';
 import { coachAnchor } from '#features/coach/coach-marks';
 import { openDocDiary } from '#features/diary/diary';
 import { viewSourceEmail } from '#features/jobs/source-email';
@@ -19,13 +18,12 @@ import { renderVisitTodos } from '#features/todos/record-todos';
 import { logKmFromVisit } from '#features/travel/trip-logging';
 import { isVisitKmTicked, kmLogged } from '#features/travel/trips';
 import { type Action, actionBar } from '#ui/action-bar';
-import { detailRow, noteRow, openNoteField } from '#ui/details';
+import { detailRow, noteRow, openNoteField, phoneRow } from '#ui/details';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { editDoc } from './doc-editor';
-import { findDoc } from './doc-record';
 
 const SCREEN = 'm-visitd';
 const NOTE_FIELD = 'visitd-note';
@@ -82,7 +80,7 @@ export function visitScreen(): TemplateResult {
 }
 
 export function viewVisit(docId: string): void {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) return;
   const isOpen = _screenStack.includes(SCREEN) && visit._viewVisitId === docId;
   // A note that is being written outlives a way back here through another screen.
@@ -95,7 +93,7 @@ export function viewVisit(docId: string): void {
 /** Keeps the open screen in step; it stays where it was scrolled to. */
 export function refreshVisit(): void {
   if (!_screenStack.includes(SCREEN)) return;
-  const doc = findDoc(visit._viewVisitId);
+  const doc = find('docs', visit._viewVisitId);
   if (doc) {
     drawVisit(doc);
     return;
@@ -125,7 +123,7 @@ function explainPricing(): void {
 
 function rows(doc: Doc): TemplateResult {
   const { siteContact, notes } = doc;
-  const phone = doc.phone || lists.custs.find(({ id }) => id === doc.customerId)?.phone;
+  const phone = doc.phone || find('custs', doc.customerId)?.phone;
   return html`<dl class="details">
     ${detailRow('Status', html`<span class="badge gold">◉ Quote visit</span>`)}
     ${detailRow('Visit date', fmtDate(doc.visitDate))}
@@ -134,8 +132,7 @@ function rows(doc: Doc): TemplateResult {
     ${detailRow('Customer', customerOf(doc) || 'Quote visit')}
     ${detailRow('Address', doc.siteAddress || '-')}
     ${detailRow('Work requested', asTyped(doc.description || '-'))}
-    ${detailRow('Site Contact', siteContactHTML(siteContact, true))}
-    ${detailRow('Phone', phone && html`<a href="tel:${phone.replace(/\s/g, '')}">${phone}</a>`)}
+    ${detailRow('Site Contact', siteContactHTML(siteContact, true))} ${phoneRow(phone)}
     ${noteRow({
       fieldId: NOTE_FIELD,
       label: 'Site notes',
@@ -161,7 +158,7 @@ function startInlineVisitNote({ visitNotes = '' }: Doc): void {
 }
 
 function saveInlineVisitNote(docId: string): void {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc || visit.writing === null) return;
   const visitNotes = control(NOTE_FIELD).value.trim();
   // Left as it was, it must not undo what another device has written meanwhile.

@@ -1,7 +1,9 @@
 /** Charging a customer for what was bought for them: one line on their job, quote or invoice. */
 import { fmtDate } from '#core/days';
+import { isBilled } from '#core/job-statuses';
 import { toCents, toNumber } from '#core/numbers';
 import type { Amount, Doc, Expense, Job, LineItem } from '#core/types';
+import { isCounted } from '#data/accounting';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { change, find } from '#data/records';
@@ -78,14 +80,8 @@ export function _expApplyBill(expense: Expense): string {
   return `added to ${doc.number || 'the document'}${doc.invoicedId ? INVOICED : ''}`;
 }
 
-function isInvoiced({ id, status }: Job): boolean {
-  if (status === 'invoiced' || status === 'paid' || status === 'finalised') return true;
-  return lists.docs.some(
-    (doc) =>
-      doc.type === 'invoice' &&
-      doc.jobId === id &&
-      !['cancelled', 'void'].includes(doc.status ?? ''),
-  );
+function isInvoiced(job: Job): boolean {
+  return isBilled(job) || lists.docs.some((doc) => doc.jobId === job.id && isCounted(doc));
 }
 
 /**

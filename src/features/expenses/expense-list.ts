@@ -14,7 +14,7 @@ import { newestFirst } from './receipt-gallery';
 import { openReceipt } from './receipt-viewing';
 
 export function renderExpList(expenses: readonly Expense[]): void {
-  paint('exp-count', `${expenses.length} expenses`);
+  paint('exp-count', `${expenses.length} ${expenses.length === 1 ? 'expense' : 'expenses'}`);
   if (expenses.length) paintCards('exp-list', expenses.toSorted(newestFirst), expenseCard);
   else {
     const hint = 'Add what you spend, or scan its receipt: the tax office wants to see both.';

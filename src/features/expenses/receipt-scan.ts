@@ -1,4 +1,5 @@
 /** Reads a photo or PDF of a receipt and begins a new expense with it. */
+import { freshId } from '#core/records';
 import type { Expense } from '#core/types';
 import { _isDemoMode } from '#data/mode';
 import { supervisorFeatureDenied } from '#data/roles';
@@ -174,7 +175,7 @@ async function smallCopy(file: ReceiptFile): Promise<ReceiptFile> {
 /** Gives the open form its receipt, which is on its way to the image host from now on. */
 async function attachReceipt({ data, type }: ReceiptFile): Promise<void> {
   const createdAt = Date.now();
-  const id = `r_${createdAt}_${Math.floor(Math.random() * 100_000)}`;
+  const id = freshId('r_');
   const mime = type === PDF ? PDF : 'image/jpeg';
   const dataUrl = `data:${mime};base64,${data}`;
   expenseDraft._pendingReceiptId = id;

@@ -3,7 +3,10 @@ import type { Expense, StoppedSeries } from '#core/types';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import { setPushGate } from '#data/mode';
+import { _outbox } from '#data/outbox';
 import { change } from '#data/records';
+import { OWNER_TAG_KEY } from '#data/session';
+import { writeText } from '#data/storage';
 import {
   catchUpRecurExp,
   deleteEntry,
@@ -120,7 +123,8 @@ test('a device that is still asking for news waits: somebody may have stopped th
   expect(days()).toHaveLength(3);
 });
 
-test('series that older versions stopped stay stopped', () => {
+test('series that older versions stopped stay stopped, on every device', () => {
+  writeText(OWNER_TAG_KEY, 'owner');
   const stored = ['se_1', 'se_2', { id: 'se_1' }, null, 'se_2'];
   hold('stoppedSeries', stored as unknown as StoppedSeries[]);
   loadRecurStop();
@@ -128,4 +132,5 @@ test('series that older versions stopped stay stopped', () => {
     { id: 'se_1', _u: 1 },
     { id: 'se_2', _u: 1 },
   ]);
+  expect(_outbox('owner').map(({ recordId }) => recordId)).toEqual(['se_1', 'se_2']);
 });

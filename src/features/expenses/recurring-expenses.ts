@@ -149,8 +149,6 @@ export function loadRecurStop(): void {
   if (!stored.some((entry) => typeof entry === 'string')) return;
   writeText(dk(RECURSTOP_LEGACY_KEY), JSON.stringify(stored));
   const ids = stored.flatMap((entry) => (typeof entry === 'string' ? entry : (entry?.id ?? [])));
-  hold(
-    'stoppedSeries',
-    [...new Set(ids)].map((id) => ({ id, _u: 1 })),
-  );
+  hold('stoppedSeries', []);
+  for (const id of ids) seed('stoppedSeries', { id });
 }

@@ -50,16 +50,21 @@ test.each([
   ],
   ['Tenant\nTom Okafor\n0491 570 159', { siteContact: 'Tom Okafor — 0491 570 159' }],
   ['The tenant will meet you there.', { siteContact: '' }],
+  // Two strangers with the same provider.
+  ['From: Jo <jo@westnet.com.au>\n\nThe gate is broken.', { from: 'Jo', customerId: '' }],
   ['Site: the old mill\nWebsite: 4you.example', { address: '' }],
   ['The gates close at 5. Ring ABN 02 345 678 901', { address: '', phone: '' }],
   ['Blocked outdoors. Repairs needed to the fence', { jobType: 'Repair' }],
   ['Fence, reported on 04/01/2027, please attend on 11/01/2027', { dueDate: '' }],
   ['Fence, reported on 04/01/2027.\nPlease attend on 11/01/2027', { dueDate: '11/01/2027' }],
 ])('%s', (text, reads) => {
-  hold('custs', [bayside]);
+  hold('custs', [bayside, { id: 'c_2', name: 'Kim Lee', email: 'kim@westnet.com.au' }]);
   expect(extractEmailDetails(text)).toMatchObject(reads);
 });
 
-test('a file that was encoded into the text doesn’t hold up the page', () => {
-  expect(extractEmailDetails('a'.repeat(500_000)).from).toBe('');
-});
+test.each(['a', '1 ', 'On Mon at a <', '1 High St '])(
+  'a long run of %j doesn’t hold up the page',
+  (text) => {
+    expect(extractEmailDetails(text.repeat(300_000 / text.length))).toBeDefined();
+  },
+);

@@ -10,7 +10,7 @@ import {
 } from '#features/customers/customer-matching';
 import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
 import { writtenDate } from './due-dates';
-import { ADDRESS, type ForwardedMessage, readMessages } from './forwarded-mail';
+import { ADDRESS, type ForwardedMessage, plainSubject, readMessages } from './forwarded-mail';
 import { type LabelKind, type LabelledValue, labelledValues } from './order-labels';
 import { _myOwnEmails } from './own-emails';
 import { _compactWorkOrderPrefill } from './scan-title';
@@ -70,10 +70,13 @@ const PHONE = new RegExp(`(?<![\\w+])\\(?${PHONE_NUMBER.source}(?!\\w)`);
 /** Some of them read like a phone number. */
 const OTHER_NUMBERS = /\b(?:abn|acn|bsb|fax|f:)\b[^\n\d]{0,12}[\d ()+]+/gi;
 const ORDER_NUMBER =
-  /\b(?:order|job|po|claim|request)\s*(?:no\.?|number)?\s*[:#]*\s*((?:[a-z]{1,4}-?)?\d[\w/-]{2,})/i;
+  /\b(?:order|job|po|claim|request)\s*(?:no\.?|number)?\s*(?:is\s|[:#]*)\s*((?:[a-z]{1,4}-?)?\d[\w/-]{2,})/i;
 /** A date in such a line says when something was, not when the work is due. */
 const OTHER_DATE = /\b(?:date|issued|raised|created|reported|logged|since|from|until|loss|sent)\b/i;
 const ASKS = /\b(?:please|can you|could|would|need|quote|price|attend|how much|work order)\b/i;
+const TAX_NUMBER = /[\s,]*\b(?:abn|acn)\b.*$/i;
+const NAMED = /^(?:your |full )?name\s*[:\t]\s*(\S.{1,58})$/im;
+const PERSON = /^\p{Lu}[\p{L}'’-]+(?: \p{Lu}[\p{L}'’-]+){1,2}$/u;
 const JOB_TITLE = /\b(?:manager|officer|assistant|coordinator|administrator|director|team|desk)\b/i;
 const LONGEST_DUE = 40;
 const LONGEST_NAME = 60;
@@ -86,24 +89,28 @@ export function extractEmailDetails(
   messages[0].email = head.sender;
   const asker = askerOf(messages);
   const place = messages.indexOf(asker);
+  const passedOn = messages.slice(place + 1);
   // What the customer wrote counts before what they passed on, and that before a forwarder's note.
-  const inOrder = [...messages.slice(place), ...messages.slice(0, place).map(withoutOwnSignature)];
+  const inOrder = [asker, ...passedOn, ...messages.slice(0, place).map(withoutOwnSignature)];
   const text = inOrder.map((message) => message.text).join('\n\n');
   const lines = inOrder.flatMap((message) => [message.text, '', ...message.signature, '']);
   const labelled = labelledValues(lines.join('\n'));
   const subjects = [...messages.map((message) => message.subject), head.subject].join('\n');
 
   const prefill = emptyPrefill();
-  prefill.senderEmail = asker.email || firstForeignAddress(mail);
+  prefill.senderEmail =
+    asker.email && !isOwn(asker.email) ? asker.email : firstForeignAddress(mail);
   const saved = _customerByEmail(prefill.senderEmail);
   prefill.customerId = saved?.id ?? '';
   prefill.from = saved?.name || customerName(asker, prefill.senderEmail, labelled);
-  const { name, phone } = siteContact(labelled);
+  const { name, phone } = siteContact(labelled) ?? writerOnSite(asker, passedOn);
   prefill.siteContact = _siteContactStr(name, phone);
   prefill.phone = phone || phoneIn(text) || phoneIn(asker.signature.join('\n'));
-  prefill.address = siteAddress(asker, text, labelled) || addressIn(subjects);
+  prefill.address = siteAddress(asker, text, subjects, labelled);
   prefill.dueDate = dueDate(text, labelled);
-  prefill.jobType = jobType(text, labelled);
+  // "Vale Plumbing" may want a ceiling patched.
+  const work = prefill.from ? text.replaceAll(prefill.from, '') : text;
+  prefill.jobType = jobType(work, labelled, asker.subject || head.subject);
   prefill.orderNo = orderNumber(`${subjects}\n${text}`, labelled);
   prefill.notes = [prefill.orderNo && `Work Order #${prefill.orderNo}`, details(labelled)]
     .filter(Boolean)
@@ -124,16 +131,18 @@ export function _customerByEmail(email: string): Customer | null {
 
 /** The message of whoever asks for the work: others, the user among them, have only passed it on. */
 function askerOf(messages: readonly ForwardedMessage[]): ForwardedMessage {
-  const ownDomains = _myOwnEmails().map(domainOf).filter(isBusinessDomain);
-  const others = messages.filter(
-    ({ name, email }) =>
-      (name || email) && !isOwn(email) && !ownDomains.includes(domainOf(email.toLowerCase())),
-  );
+  const others = messages.filter(({ name, email }) => (name || email) && !isOwn(email));
   return others.find(({ text }) => ASKS.test(text)) ?? others.at(-1) ?? messages[0];
 }
 
+/** Also whoever else writes from the business's own domain: its staff, and the form on its website. */
 function isOwn(email: string): boolean {
-  return _myOwnEmails().includes(email.toLowerCase());
+  const own = _myOwnEmails();
+  const domain = domainOf(email.toLowerCase());
+  return (
+    own.includes(email.toLowerCase()) ||
+    (isBusinessDomain(domain) && own.map(domainOf).includes(domain))
+  );
 }
 
 /** Above a mail that they forward, people have their own name, phone and address. */
@@ -170,16 +179,27 @@ function customerName(
   if (payer) return payer.slice(0, LONGEST_NAME);
   const label = domainOf(email.toLowerCase()).split('.')[0];
   const isBusiness = email !== '' && isBusinessDomain(label);
-  const said = [...text.split('\n').slice(-4), ...signature].flatMap((line) =>
-    line.split(/\s[|–-]\s/),
-  );
+  const ending = text.split('\n').slice(-4);
+  const said = [...ending, ...signature, name].flatMap((line) => line.split(/\s[|–-]\s/));
   // The agency pays, not whoever writes for it.
-  const company = isBusiness && said.find((part) => readsLike(part.trim(), label));
-  if (company) return company.trim();
-  if (name && !_isGenericMailbox(name)) return name.slice(0, LONGEST_NAME);
+  const company =
+    isBusiness &&
+    said.map((part) => part.replace(TAX_NUMBER, '').trim()).find((part) => readsLike(part, label));
+  if (company) return company;
+  const isMailbox =
+    _isGenericMailbox(name) ||
+    (isBusiness &&
+      (JOB_TITLE.test(name) || email.toLowerCase().startsWith(`${name.toLowerCase()}@`)));
+  if (name && !isMailbox) return name.slice(0, LONGEST_NAME);
   const [first = '', second = ''] = signature.map((line) => line.split(/\s\|\s/)[0].trim());
   if (isName(second)) return second;
   if (isName(first)) return first;
+  // Forms ask for it, and many sign without a farewell. Portals end with whatever they like.
+  const isSigned = !_isGenericMailbox(email.split('@')[0]);
+  const person =
+    NAMED.exec(text)?.[1] ??
+    ending.find((line) => isSigned && PERSON.test(line) && !labelledValues(line).length);
+  if (person) return person.trim();
   if (!isBusiness) return '';
   return label.replace(/[-_]+/g, ' ').replace(/\b[a-z]/g, (letter) => letter.toUpperCase());
 }
@@ -205,19 +225,42 @@ function valueOf(labelled: readonly LabelledValue[], kind: LabelKind): string {
   return labelled.find((entry) => entry.kind === kind && entry.value)?.value ?? '';
 }
 
-function siteContact(labelled: readonly LabelledValue[]): { name: string; phone: string } {
+interface Contact {
+  name: string;
+  phone: string;
+}
+
+function siteContact(labelled: readonly LabelledValue[]): Contact | null {
   const place = labelled.findIndex(
     ({ kind, value }) => kind === 'contact' && value && !/^(?:contact|name|details)$/i.test(value),
   );
-  if (place < 0) return { name: '', phone: '' };
+  if (place < 0) return null;
   const { value, whole } = labelled[place];
   const own = phoneIn(value);
   const rest = own ? value.replace(own, ' ') : value;
   // With two people and two numbers nobody can tell which is whose.
   if (phoneIn(rest) && own) return { name: value, phone: own };
-  const name = rest.replace(/\s+/g, ' ').replace(/^[\s,;:|–—-]+|[\s,;:|(–—-]+$/g, '');
-  const [next] = labelled.slice(place + 1, place + 4).filter(({ kind }) => kind === 'phone');
+  const name = rest
+    .replace(/\s+/g, ' ')
+    .replace(/^name\s*:|[\s,;:|(–—-]+$/gi, '')
+    .replace(/^[\s,;:|–—-]+/, '')
+    .replace(/[\s,]+(?:ph|phone|mob|mobile|tel|[mpt])[.:]?$/i, '');
+  const next = labelled.slice(place + 1, place + 4).find(isNumberOnly);
   return { name, phone: own || phoneIn(whole) || phoneIn(next?.value ?? '') };
+}
+
+/** "Tenant contact: M: 0491 570 156" below the tenant's name. */
+function isNumberOnly({ kind, value }: LabelledValue): boolean {
+  return kind === 'phone' || (kind === 'contact' && /^(?:[a-z]{1,6}[.:]?\s*)?[\d+(]/i.test(value));
+}
+
+/** Whoever lives there has written to the agency, and that has passed it on. */
+function writerOnSite(asker: ForwardedMessage, passedOn: readonly ForwardedMessage[]): Contact {
+  const writer = passedOn.find(
+    ({ name, email }) => name && email && !isBusinessDomain(domainOf(email)),
+  );
+  if (!writer || !isBusinessDomain(domainOf(asker.email))) return { name: '', phone: '' };
+  return { name: writer.name, phone: phoneIn([writer.text, ...writer.signature].join('\n')) };
 }
 
 /** The first number to ring that isn't the user's own. */
@@ -231,6 +274,7 @@ function phoneIn(text: string): string {
 function siteAddress(
   { email, signature }: ForwardedMessage,
   text: string,
+  subjects: string,
   labelled: readonly LabelledValue[],
 ): string {
   for (const { kind, whole } of labelled) {
@@ -239,7 +283,7 @@ function siteAddress(
   }
   // Below their name private people have the address of the work, and agencies that of the office.
   const home = isBusinessDomain(domainOf(email)) ? '' : signature.join('\n');
-  return addressIn(text) || addressIn(home);
+  return addressIn(text, subjects, home);
 }
 
 function dueDate(text: string, labelled: readonly LabelledValue[]): string {
@@ -255,13 +299,20 @@ function dueDate(text: string, labelled: readonly LabelledValue[]): string {
   return dates.find((date) => /\d{4}/.test(date)) ?? '';
 }
 
-function jobType(text: string, labelled: readonly LabelledValue[]): string {
-  const named = valueOf(labelled, 'work');
+function jobType(text: string, labelled: readonly LabelledValue[], subject: string): string {
+  // "Job: 2214-88" is its number.
+  const named = labelled.find(
+    ({ kind, value }) => kind === 'work' && /[a-z]{3}/i.test(value),
+  )?.value;
   // A description gives a better title than a word from somewhere in the mail.
-  if (named || details(labelled)) return named;
-  // Whole beginnings of words: there's no lock in a block, and no door outdoors.
-  const found = JOB_TYPES.find((type) => new RegExp(`\\b${type}`, 'i').test(text)) ?? '';
-  return found && found[0].toUpperCase() + found.slice(1);
+  if (named || details(labelled)) return named ?? '';
+  // Whole beginnings of words: there's no lock in a block, and no door outdoors. The painter who
+  // comes next week is another's work.
+  const found = JOB_TYPES.find((type) =>
+    new RegExp(`\\b${type}(?!\\w*(?:er|ian)s?\\b)`, 'i').test(text),
+  );
+  if (found) return found[0].toUpperCase() + found.slice(1);
+  return addressIn(subject) ? '' : plainSubject(subject);
 }
 
 function orderNumber(text: string, labelled: readonly LabelledValue[]): string {
@@ -274,5 +325,5 @@ function orderNumber(text: string, labelled: readonly LabelledValue[]): string {
 
 function details(labelled: readonly LabelledValue[]): string {
   const whole = labelled.find(({ kind, whole }) => kind === 'details' && whole)?.whole ?? '';
-  return whole.split(/\n\s*\n/)[0];
+  return whole.split(/\n\s*\n/)[0].trim();
 }

@@ -367,4 +367,321 @@ Caution: this message came from outside the organisation. Don't open links or at
       dueDate: '',
     },
   },
+  {
+    name: 'a letting program’s table, with the tenants’ number in a cell of its own',
+    sender: own,
+    subject: 'Fwd: Work Order #004512 - 5/23 Harris Street, Harris Park NSW 2150',
+    text: `---------- Forwarded message ---------
+From: Maddison Clarke <rentals@wattleandco.example>
+Date: Tue, 5 Jan 2027 at 14:21
+Subject: Work Order #004512 - 5/23 Harris Street, Harris Park NSW 2150
+To: <sam@reedmaintenance.example>
+
+Work Order #\t004512
+Date Issued\t05/01/2027
+Property\t5/23 Harris Street
+Harris Park NSW 2150
+Owner\tG & L Petropoulos
+Tenant/s\tDaniel Osei & Amara Osei
+Tenant contact\tM: 0491 570 737
+E: d.osei@gmail.com
+Complete by\t19/01/2027
+
+Details of work
+
+Wardrobe door in bedroom 2 has come off its track. Please rehang it or replace the rollers.
+
+Kind regards,
+
+Maddison Clarke
+Property Manager
+Wattle & Co Real Estate
+P 02 5550 1188 | 12 Church Street, Parramatta NSW 2150
+`,
+    reads: {
+      from: 'Wattle & Co Real Estate',
+      address: '5/23 Harris Street, Harris Park NSW 2150',
+      siteContact: 'Daniel Osei & Amara Osei — 0491 570 737',
+      dueDate: '19/01/2027',
+      jobType: 'Replace Door',
+      notes: `Work Order #004512
+Wardrobe door in bedroom 2 has come off its track. Please rehang it or replace the rollers.`,
+    },
+  },
+  {
+    name: 'a table with two labels a row',
+    sender: 'workorders@westcoastrealty.example',
+    subject: 'Work Order WO10233',
+    text: `Order No\tWO10233\tOrder Date\t14/01/2027
+Property\t31 Lorikeet Loop, Baldivis WA 6171\tKey No\tK441
+Tenant\tMr Liam Doherty\tPhone\t0491 577 644
+Job\tRe-fix the loose patio post
+Due\t28/01/2027
+
+Thanks
+Westcoast Realty Baldivis
+08 5550 1234
+`,
+    reads: {
+      from: 'Westcoast Realty Baldivis',
+      address: '31 Lorikeet Loop, Baldivis WA 6171',
+      siteContact: 'Mr Liam Doherty — 0491 577 644',
+      dueDate: '28/01/2027',
+      orderNo: 'WO10233',
+      notes: 'Work Order #WO10233\nRe-fix the loose patio post',
+    },
+  },
+  {
+    name: 'an agent who writes it all in one sentence, unit and all',
+    sender: own,
+    subject: 'Fwd: Unit 3, 44 Smith St Collingwood',
+    text: `Sent from my iPhone
+
+Begin forwarded message:
+
+From: Josh Lamaro <josh.lamaro@bayviewrealty.example>
+Date: 7 January 2027 at 4:55:31 pm AEDT
+To: Sam <sam@reedmaintenance.example>
+Subject: Unit 3, 44 Smith St Collingwood
+
+Hey Sam,
+
+The tenant at Unit 3, 44 Smith St Collingwood says the bathroom door won’t close since the rain.
+Could you pop past this week? Her name’s Elif, 0491 571 491.
+
+Cheers mate
+
+Josh Lamaro
+Senior Property Manager | Bayview Realty
+0491 571 804
+`,
+    reads: {
+      from: 'Bayview Realty',
+      address: 'Unit 3, 44 Smith St Collingwood',
+      phone: '0491 571 491',
+      jobType: 'Door',
+    },
+  },
+  {
+    name: 'a tenant’s complaint, whose number stands below their name',
+    sender: own,
+    subject: 'Fwd: FW: Leaking window - 2 Fig Tree Lane',
+    text: `---------- Forwarded message ---------
+From: Anna Reed <annareed82@gmail.com>
+Date: Sun, 10 Jan 2027 at 8:20 pm
+Subject: Fwd: FW: Leaking window - 2 Fig Tree Lane
+To: Sam Reed <sam@reedmaintenance.example>
+
+This went to me for some reason x
+
+---------- Forwarded message ---------
+From: Property Management <pm@elmwoodestates.example>
+Date: Fri, 8 Jan 2027 at 3:11 pm
+Subject: FW: Leaking window - 2 Fig Tree Lane
+To: annareed82@gmail.com <annareed82@gmail.com>
+
+Please see below and arrange a repair with the tenant directly.
+
+Thank you
+
+*Georgia Pham*
+*Elmwood Estates*
+P: 08 5550 4410 | A: 210 Unley Road, Unley SA 5061
+
+*From:* Rob Iannuzzi <rob.iannuzzi@bigpond.com>
+*Sent:* Friday, 8 January 2027 12:03 PM
+*To:* Property Management <pm@elmwoodestates.example>
+*Subject:* Leaking window - 2 Fig Tree Lane
+
+The window in the lounge leaks every time it rains.
+
+Thanks
+Rob Iannuzzi
+0491 573 087
+`,
+    reads: {
+      from: 'Elmwood Estates',
+      senderEmail: 'pm@elmwoodestates.example',
+      address: '2 Fig Tree Lane',
+      siteContact: 'Rob Iannuzzi — 0491 573 087',
+      phone: '0491 573 087',
+    },
+  },
+  {
+    name: 'an order in sections, billed to the landlord; only the subject has the postcode',
+    sender: own,
+    subject: 'FW: Maintenance Request - 27/3 Ocean Street, Maroochydore Qld 4558',
+    text: `From: Kirra Benson <kirra@saltwaterrentals.example>
+Sent: Wednesday, 13 January 2027 11:30 AM
+To: Sam Reed <sam@reedmaintenance.example>
+Subject: Maintenance Request - 27/3 Ocean Street, Maroochydore Qld 4558
+
+Can you please attend to 2 broken blinds at 27/3 Ocean Street Maroochydore.
+
+TENANT DETAILS
+Name: Ms Chloe Baxter
+Mobile: 0491 576 398
+
+INVOICE DETAILS
+Please make invoice out to: Robert Haines C/- Saltwater Rentals
+
+Many thanks,
+Kirra Benson | Property Manager
+SALTWATER RENTALS
+07 5550 6161 | 5/12 Aerodrome Road, Maroochydore QLD 4558
+`,
+    reads: {
+      from: 'Robert Haines C/- Saltwater Rentals',
+      address: '27/3 Ocean Street, Maroochydore Qld 4558',
+      siteContact: 'Ms Chloe Baxter — 0491 576 398',
+    },
+  },
+  {
+    name: 'a builder’s new street, and other trades that come after',
+    sender: own,
+    subject: 'Fwd: PO 10447 Lot 212 Sandalwood Way',
+    text: `> Begin forwarded message:
+>
+> From: Craig Whitmore <craig@hearthhomes.example>
+> Subject: PO 10447 Lot 212 Sandalwood Way
+> Date: 8 January 2027 at 6:32:10 am AEST
+> To: sam@reedmaintenance.example
+>
+> Morning Sam, please hang 9 doors at Lot 212 (No. 8) Sandalwood Way, Yarrabilba. The painter is in
+> on the 18th. Supervisor is Dazza 0491 573 770
+`,
+    reads: {
+      address: 'Lot 212 (No. 8) Sandalwood Way, Yarrabilba',
+      phone: '0491 573 770',
+      orderNo: '10447',
+      jobType: 'Door',
+    },
+  },
+  {
+    name: 'the form on the business’s own website',
+    sender: 'website@reedmaintenance.example',
+    subject: 'New enquiry from Bronwyn Tate',
+    text: `Name: Bronwyn Tate
+Email: bron.tate@outlook.com.au
+Phone: 0491572549
+Message: Our merbau deck needs 10 boards replaced. Address is 71 Gooch Street. Any day is fine.
+
+---
+This e-mail was sent from a contact form on Reed Maintenance (https://reedmaintenance.example)
+`,
+    reads: {
+      from: 'Bronwyn Tate',
+      senderEmail: 'bron.tate@outlook.com.au',
+      address: '71 Gooch Street',
+      phone: '0491572549',
+      jobType: 'Replace Deck',
+    },
+  },
+  {
+    name: 'a letter, with the address on top and hardly a word for the work',
+    sender: 'joanw1938@bigpond.net.au',
+    subject: 'Back steps',
+    text: `Mrs Joan Whitcombe
+8/55 Wharf Street
+Forster  NSW  2428
+Tel 02 5550 7719
+
+Dear Sir
+They are rotten and I am afraid of falling. Could you please give me a price?
+
+Yours faithfully
+Joan Whitcombe
+`,
+    reads: {
+      from: 'Joan Whitcombe',
+      address: '8/55 Wharf Street, Forster NSW 2428',
+      phone: '02 5550 7719',
+      jobType: 'Back steps',
+    },
+  },
+  {
+    name: 'a housing department’s order in capitals, several labels a line',
+    sender: 'no-reply@housingworks.example',
+    subject: 'Work Order 4501778213 issued',
+    text: `PUBLIC HOUSING MAINTENANCE - WORK ORDER 4501778213
+Issue date: 11.01.2027 08:14    Target completion: 13.01.2027 08:14
+Dwelling address: 17B MCILWRAITH ST BENTLEIGH EAST 3165
+Tenant: MRS D KOVACEVIC    Tel: 0491574118
+Fault: FRONT SCREEN DOOR LOCK JAMMED
+`,
+    reads: {
+      address: '17B MCILWRAITH ST BENTLEIGH EAST 3165',
+      siteContact: 'MRS D KOVACEVIC — 0491574118',
+      dueDate: '13.01.2027',
+      orderNo: '4501778213',
+      notes: 'Work Order #4501778213\nFRONT SCREEN DOOR LOCK JAMMED',
+    },
+  },
+  {
+    name: 'a café owner who ends without a farewell',
+    sender: 'juergen@cafezwoelf.example',
+    subject: 'Window',
+    text: `We need the front window frame repaired before 18/01. It’s at 301 Crown St, Surry Hills.
+
+Jürgen Voß
+Café Zwölf
+0491 576 801
+`,
+    reads: {
+      from: 'Jürgen Voß',
+      address: '301 Crown St, Surry Hills',
+      phone: '0491 576 801',
+      jobType: 'Repair',
+    },
+  },
+  {
+    name: 'a portal’s sections, with a link to the job and the agent at the end',
+    sender: own,
+    subject: 'Fwd: New maintenance job assigned',
+    text: `*From:* no-reply@rentlink.example
+*Date:* 21 January 2027 at 9:12:00 am AEST
+*To:* sam@reedmaintenance.example
+*Subject:* *New maintenance job assigned*
+
+You have been assigned a new job. View the job: https://app.rentlink.example/j/8812
+
+*Property*
+U2/15 Perth Street, South Toowoomba, QLD, 4350, Australia
+
+*Issue*
+Sliding door off track
+
+*Tenant*
+Kayla Simms
+0491 570 159
+
+*Agent*
+Brooke Ellis
+07 4550 1212
+`,
+    reads: {
+      from: 'Rentlink',
+      address: 'U2/15 Perth Street, South Toowoomba, QLD, 4350, Australia',
+      siteContact: 'Kayla Simms — 0491 570 159',
+      jobType: 'Sliding Door',
+      notes: 'Sliding door off track',
+    },
+  },
+  {
+    name: 'a plumber who has a ceiling for somebody else to mend',
+    sender: 'terry@valeplumbing.example',
+    subject: 'ceiling patch',
+    text: `Had to cut a hole to get to a leak. Can you patch it? Mrs Ng, 22 Carramar Cres, Winston Hills
+2153, 0491 571 804. Our order no. is 5520-3.
+Terry
+Vale Plumbing
+0491 571 266
+`,
+    reads: {
+      from: 'Vale Plumbing',
+      phone: '0491 571 804',
+      orderNo: '5520-3',
+      jobType: 'ceiling patch',
+    },
+  },
 ];

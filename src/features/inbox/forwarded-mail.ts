@@ -15,13 +15,14 @@ export interface ForwardedMessage {
 export const ADDRESS = /(?<![\w.+-])[\w.+-]{1,64}@[\w-]{1,63}(?:\.[\w-]{1,63}){0,6}\.[a-z]{2,24}/i;
 
 const FROM_LINE = /^from\s*:\s*(?<sender>\S.*)$/i;
-const WROTE_LINE = /^on\s.{6,60}?(?:,|\s(?:am|pm|at)\b)\s*(?<sender>[^,]*<[^>]+>)\s*wrote:$/i;
+const WROTE_LINE =
+  /^on\s.{6,60}?(?:,|\s(?:am|pm|at)\b)\s*(?<sender>[^,<>]{0,80}<[^<>]{3,90}>)\s*wrote:$/i;
 const HEAD_LINE = /^(?:sent|date|to|cc|bcc|reply-to|importance|attachments)\s*:/i;
 const SUBJECT_LINE = /^subject\s*:\s*(.*)$/i;
 const FORWARD_LINE =
   /^(?:-+ ?(?:forwarded|original) message ?-+|begin forwarded message:|_{10,}|-{10,})$/i;
 const FAREWELL =
-  /^(?:(?:kind|warm|best|many)\s+)?(?:regards|thanks|thank you|cheers|sincerely)(?:\s+(?:again|and regards|in advance|mate))?\s*[,.!]?$|^--$|^sent from my /i;
+  /^(?:(?:(?:kind|warm|best|many|yours)(?:est)?\s+)?(?:regards|thanks|thank you|cheers|ta|sincerely|faithfully|truly)|best wishes|all the best)(?:\s+(?:again|so much|very much|heaps|(?:and|&)(?: kind)? regards|in advance|mate))?\s*[,.!]*$|^--$|^sent from my /i;
 /** What mail systems add. It speaks of addresses, property and repairs that are nobody's. */
 const DISCLAIMER =
   /^(?:disclaimer|confidential|important notice|caution:|warning:|external email)|^this (?:e-?mail|message|communication)\b.*\b(?:confidential|intended|privileged)|^(?:please )?consider the environment/i;
@@ -52,6 +53,11 @@ export function readMessages(mail: string): ForwardedMessage[] {
     messages.push(message);
   }
   return messages.map(({ lines: written, ...head }) => ({ ...head, ...parted(written) }));
+}
+
+/** A subject without the marks of having been forwarded and answered. */
+export function plainSubject(subject: string): string {
+  return subject.replace(/^(?:(?:fwd?|re)\s*:\s*)+/i, '').trim();
 }
 
 /** Lines without the marks of quoting, of bold text and of spaces that only look like some. */

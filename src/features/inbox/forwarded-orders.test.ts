@@ -159,6 +159,18 @@ test('a PDF is read once, tried three times, and is the order', async () => {
   expect(_aiProxy).toHaveBeenCalledTimes(6);
 });
 
+test('however many PDFs wait, none is read twice', async () => {
+  for (let count = 0; count < 70; count += 1) arrive(PDF);
+  vi.mocked(_aiProxy).mockResolvedValue({ content: [{ type: 'text', text: '{"due":"5/9/26"}' }] });
+  for (let poll = 0; poll < 3; poll += 1) {
+    // Another list of jobs has the orders compared again.
+    hold('jobs', []);
+    await pollInboxEmails();
+    await expect.poll(() => fwdOrders().every(({ pdfState }) => pdfState === 'done')).toBe(true);
+  }
+  expect(_aiProxy).toHaveBeenCalledTimes(70);
+});
+
 test('a used-up allowance is asked again in the next month, and no work order leaves the text', async () => {
   arrive(PDF);
   vi.mocked(_aiProxy).mockResolvedValueOnce({ cap_reached: true });

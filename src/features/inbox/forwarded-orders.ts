@@ -15,7 +15,7 @@ import { SETTINGS } from '#platform/build-settings';
 import { desktopNotify } from '#services/notifications';
 import { toast } from '#ui/message-bar';
 import { _mapInboxRow, type InboxRow } from './inbox-row';
-import { _scanInboxAttachment } from './order-reading';
+import { _scanInboxAttachment, keepScansOf } from './order-reading';
 
 const _POLL_COLS_BASE = 'id,sender,subject,body,received_at';
 const _POLL_COLS_FULL = `${_POLL_COLS_BASE},attachment_mime,attachment_name,attachment_count`;
@@ -96,6 +96,7 @@ function takeIn(owner: string, all: readonly InboxRow[]): void {
   const lost = all.filter(({ id }) => done.has(String(id))).map(({ id }) => String(id));
   if (lost.length) guarded('marks of used orders', () => mark(lost));
 
+  keepScansOf(rows.map(({ id }) => String(id)));
   const among = [lists.custs, lists.jobs];
   const isSame = among.every((list, place) => list === waiting.among[place]);
   const known = new Map(isSame ? fwdOrders().map((order) => [order.rowId, order]) : []);

@@ -8,7 +8,7 @@ import { SETTINGS } from '#platform/build-settings';
 import { copyText } from '#ui/copy-text';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
-import { element, html, paint, type TemplateResult } from '#ui/paint';
+import { element, html, type Paintable, paint, type TemplateResult } from '#ui/paint';
 
 export function fwdAddress(): string {
   return BIZ.handle ? `${BIZ.handle}@${SETTINGS.FWD_DOMAIN}` : '';
@@ -65,8 +65,6 @@ function folded(email: unknown): string {
     .toLowerCase();
 }
 
-const ROWS = ['ib-fwd', 's-fwd'] as const;
-
 /** The card on the Inbox tab. */
 export function fwdAddressCard(): TemplateResult {
   return html`<div class="panel" id="ib-fwd-card">
@@ -77,7 +75,7 @@ export function fwdAddressCard(): TemplateResult {
 
 /** The same in the business settings. */
 export function fwdAddressField(): TemplateResult {
-  return html`<div class="field">
+  return html`<div class="field" id="s-fwd-field">
     <span class="label">Your job email address</span>
     <div id="s-fwd"></div>
     <span class="hint">
@@ -90,17 +88,21 @@ export function fwdAddressField(): TemplateResult {
 export function renderFwdAddress(): void {
   element('ib-fwd-card').hidden = _isDemoMode;
   const address = fwdAddress();
-  for (const id of ROWS) paint(id, address ? addressRow(address) : '');
-  if (address) {
-    paint(
-      'ib-fwd',
-      html`${addressRow(address)}
-        <p class="soft">
-          Forward work orders &amp; quote requests here and they’ll land in this inbox
-          automatically.
-        </p>`,
-    );
-  }
+  // Without one there's nothing yet to forward to.
+  element('s-fwd-field').hidden = !address;
+  paint('s-fwd', address && addressRow(address));
+  paint('ib-fwd', address ? ownAddress(address) : missingName());
+}
+
+function ownAddress(address: string): TemplateResult {
+  return html`${addressRow(address)}
+    <p class="soft">
+      Forward work orders &amp; quote requests here and they’ll land in this inbox automatically.
+    </p>`;
+}
+
+function missingName(): Paintable {
+  return BIZ.name?.trim() ? '' : html`<p class="soft">Add your business name in Settings first</p>`;
 }
 
 function addressRow(address: string): TemplateResult {

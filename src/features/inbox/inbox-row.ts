@@ -2,6 +2,7 @@
 import type { ForwardedOrder, WorkOrderKind, WorkOrderPrefill } from '#core/types';
 import { lists } from '#data/lists';
 import { extractEmailDetails } from './email-details';
+import { plainSubject } from './forwarded-mail';
 import { _fwdScanGet } from './order-reading';
 import { _myOwnEmails } from './own-emails';
 import { _woPrefillFromAI } from './scan-answer';
@@ -58,7 +59,7 @@ export function _mapInboxRow(row: InboxRow): ForwardedOrder {
     type,
     from: full.from || row.sender || 'Unknown sender',
     address: full.address,
-    jobType: full.jobType || (row.subject ?? '').replace(/^(?:(?:fwd?|re)\s*:\s*)+/i, ''),
+    jobType: full.jobType || plainSubject(row.subject ?? ''),
     at: row.received_at || new Date().toISOString(),
     dup: hasJobAlready(full),
     hasPdf: pdfName !== '',

@@ -1,5 +1,6 @@
 /** The one way by which a plain message leaves the business. */
 import { type Markup, markup, typedText } from '#core/markup';
+import { freshId } from '#core/records';
 import { BIZ } from '#data/business';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -65,7 +66,7 @@ function logged({ body, jobId, docId }: Message): Parameters<typeof logSentEmail
   const job = find('jobs', jobId);
   const about = job ?? doc;
   return {
-    id: `msg_${Date.now()}`,
+    id: freshId('msg_'),
     type: 'message',
     jobId: jobId || doc?.jobId,
     customerId: about?.customerId,

@@ -5,7 +5,14 @@
  * managers and portals. `other` ones are there to end the value before them.
  */
 const LABELS = {
-  customer: ['invoice to', 'bill to', 'billed to', 'invoice all to'],
+  customer: [
+    'invoice to',
+    'bill to',
+    'billed to',
+    'invoice all to',
+    'make invoice out to',
+    'invoice made out to',
+  ],
   address: [
     'site address',
     'property address',
@@ -28,8 +35,13 @@ const LABELS = {
     'site contact',
     'on site contact',
     'tenant name',
+    'tenant details',
+    'tenant contact',
     'tenants',
+    'tenant/s',
+    'tenant(s)',
     'tenant',
+    'home owner',
     'resident',
     'occupant',
     'insured',
@@ -55,8 +67,21 @@ const LABELS = {
     'completion due',
     'required by',
     'attend by',
+    'target completion',
+    'date required',
+    'required date',
   ],
-  work: ['job summary', 'job type', 'work type', 'type of work', 'work required'],
+  work: [
+    'job summary',
+    'job type',
+    'job title',
+    'title',
+    'work type',
+    'type of work',
+    'work required',
+    'work',
+    'job',
+  ],
   details: [
     'job details',
     'work details',
@@ -65,8 +90,16 @@ const LABELS = {
     'scope',
     'job description',
     'work description',
+    'problem description',
+    'fault description',
     'description',
+    'details of work',
+    'details of works',
     'details',
+    'fault',
+    'issue',
+    'problem',
+    'message',
     'instructions',
   ],
   order: [
@@ -82,6 +115,9 @@ const LABELS = {
     'claim no',
     'maintenance request',
     'quote request',
+    'job id',
+    'w/o',
+    'our ref',
     'reference',
   ],
   other: [
@@ -98,7 +134,9 @@ const LABELS = {
     'date',
     'issued',
     'reported',
+    'issue date',
     'owner',
+    'landlord',
     'agent',
     'access',
     'keys',
@@ -110,6 +148,9 @@ const LABELS = {
   ],
 } as const;
 
+/** Too common in sentences ("View the job: https://…") to count inside a line. */
+const ONLY_AT_START = new Set(['title', 'work', 'job', 'fault', 'issue', 'problem', 'message']);
+
 export type LabelKind = keyof typeof LABELS;
 
 export interface LabelledValue {
@@ -120,18 +161,26 @@ export interface LabelledValue {
   whole: string;
 }
 
+/** Written apart, together or with a hyphen: "Site Address", "SiteAddress". */
 const KIND_OF = new Map<string, LabelKind>(
   Object.entries(LABELS).flatMap(([kind, labels]) =>
-    labels.map((label) => [label, kind as LabelKind] as const),
+    labels.map((label) => [joined(label), kind as LabelKind] as const),
   ),
 );
-const ANY_LABEL = [...KIND_OF.keys()]
-  .toSorted((a, b) => b.length - a.length)
-  .map((label) => label.replaceAll(' ', '[ -]?'))
-  .join('|');
+const ALL_LABELS = Object.values(LABELS)
+  .flat()
+  .toSorted((a, b) => b.length - a.length);
+const ANY_LABEL = patternOf(ALL_LABELS);
+const ANY_CLEAR_LABEL = patternOf(ALL_LABELS.filter((label) => !ONLY_AT_START.has(label)));
 
-/** A label inside a line counts only with its colon: prose is full of these words. */
-const INSIDE = new RegExp(`(?<![\\w-])(?:${ANY_LABEL})\\s*[.#]?\\s*:`, 'gi');
+/**
+ * A label inside a line counts only with its colon, or in a cell of its own: prose is full of these
+ * words.
+ */
+const INSIDE = new RegExp(
+  `(?<![\\w-])(?:${ANY_CLEAR_LABEL})\\s*[.#]?\\s*:|(?<=\\t)(?:${ANY_LABEL})[ .#]*\\t`,
+  'gi',
+);
 const AT_START = new RegExp(
   `^[•·*-]?\\s*(?<label>${ANY_LABEL})\\s*(?:[.#]*\\s*[:|\\t]|#(?=\\d)|\\s{2,}|$)[\\s:|]*(?<value>.*)$`,
   'i',
@@ -143,7 +192,7 @@ export function labelledValues(text: string): LabelledValue[] {
   for (const line of text.replace(INSIDE, '\n$&').split('\n')) {
     const found = AT_START.exec(line.trimStart())?.groups;
     if (found) {
-      const kind = KIND_OF.get(found.label.toLowerCase().replace(/[ -]+/g, ' ')) ?? 'other';
+      const kind = KIND_OF.get(joined(found.label)) ?? 'other';
       open = { kind, value: found.value.trim(), whole: found.value.trim() };
       values.push(open);
     } else if (open) {
@@ -152,4 +201,14 @@ export function labelledValues(text: string): LabelledValue[] {
     }
   }
   return values;
+}
+
+function patternOf(labels: readonly string[]): string {
+  return labels
+    .map((label) => label.replace(/[()]/g, String.raw`\$&`).replaceAll(' ', '[ -]?'))
+    .join('|');
+}
+
+function joined(label: string): string {
+  return label.toLowerCase().replace(/[ -]+/g, '');
 }

@@ -12,7 +12,6 @@ import { SETTINGS } from '#platform/build-settings';
 import { readWorkOrder } from './scan-answer';
 
 const KEY = 'quorvel_fwd_scans';
-const MOST_ENTRIES = 60;
 const MOST_ATTEMPTS = 3;
 
 export type ScanEntry =
@@ -31,8 +30,18 @@ export function _fwdScanGet(rowId: string): ScanEntry | null {
 }
 
 function _fwdScanPut(rowId: string, entry: ScanEntry): void {
-  const all = Object.entries({ ...entries(), [`r${rowId}`]: entry });
-  writeText(uidKey(KEY), JSON.stringify(Object.fromEntries(all.slice(-MOST_ENTRIES))));
+  store({ ...entries(), [`r${rowId}`]: entry });
+}
+
+/** Forgets the orders that are gone. Those that still wait would be read, and paid for, once more. */
+export function keepScansOf(rowIds: readonly string[]): void {
+  const all = Object.entries(entries());
+  const kept = all.filter(([key]) => rowIds.includes(key.slice(1)));
+  if (kept.length < all.length) store(Object.fromEntries(kept));
+}
+
+function store(scans: Record<string, ScanEntry>): void {
+  writeText(uidKey(KEY), JSON.stringify(scans));
 }
 
 function entries(): Record<string, ScanEntry> {

@@ -1,39 +1,48 @@
 /** Finds where the work is, in text that somebody wrote for people. */
 import { ADDRESS } from './forwarded-mail';
 
-const STREET_TYPES =
-  'st|street|rd|road|ave|avenue|dr|drive|cres|crescent|ct|court|pl|place|ln|lane|tce|terrace|' +
-  'pde|parade|hwy|highway|cct|circuit|blvd|boulevard|esp|esplanade|cl|close|gr|grove|way';
+const SHORT_TYPES = 'st|rd|ave|dr|cres|ct|crt|pl|ln|tce|pde|hwy|cct|blvd|esp|cl|gr';
+const LONG_TYPES =
+  'street|road|avenue|drive|crescent|court|place|lane|terrace|parade|highway|circuit|boulevard|' +
+  'esplanade|close|grove|way';
 const STATES = 'qld|nsw|vic|wa|sa|act|nt|tas';
 
-const NUMBER = String.raw`(?<![\w/.-])(?:(?:unit|apartment|apt|shop|suite|lot|villa)\s*\d+[a-z]?[\s,/]+)?\d{1,5}[a-z]?(?:\s?[/-]\s?\d{1,5}[a-z]?)?`;
-const STREET = String.raw`${NUMBER}\s+(?:[\w'’-]+\s+){1,3}(?:${STREET_TYPES})\b\.?`;
+const UNIT = `(?:${capitalsToo('unit|apartment|apt|flat|shop|suite|level|lot|villa')})`;
+/** New streets have lots: "Lot 14, 8 Kingfisher Drive", "Lot 212 (No. 8) Sandalwood Way". */
+const LOT = `(?:${capitalsToo('lot')})`;
+const NUMBER = String.raw`(?<![\w/.-])(?:${UNIT}\s*\d+[a-z]?[\s,/]+)?(?:${LOT}\s+)?\d{1,5}[a-z]?(?:\s?[/-]\s?\d{1,5}[a-z]?)?(?:\s\([^()\n]{0,5}\d{1,5}\))?`;
+const STREET = String.raw`${NUMBER}\s+(?:[\w'’-]+\s+){1,3}(?:(?:${SHORT_TYPES})\b\.?|(?:${LONG_TYPES})\b)`;
 /** The suburb follows a comma, or its own capitals. */
-const SUBURB = String.raw`(?:,\s*[A-Z][\w'’-]*(?:[ ][A-Z][\w'’-]*){0,2}|(?:[ ][A-Z][\w'’-]*){1,2})?`;
+const SUBURB = String.raw`(?:(?:,\s*[A-Z][\w'’-]*(?:[ ][A-Z][\w'’-]*){0,2}|(?:[ ][A-Z][\w'’-]*){1,2})(?:,?[ ]\d{4}\b)?)?`;
 
 /** Any spelling will do with a state and a postcode behind it. */
 const WITH_POSTCODE = new RegExp(
-  String.raw`${NUMBER}\s+[\w'’ -]{2,40}?[,\s]+[\w'’ -]{2,40}?[,\s]+(?:${STATES})[,\s]*\d{4}\b`,
+  // No number stands in a street's name: "hang 2 doors at 5 High St, Kew VIC 3101".
+  String.raw`${NUMBER}\s+(?:(?<!\s)\d|[a-z_'’ -]){2,40}?[,\s]+[\w'’ -]{2,40}?[,\s]+(?:${STATES})[,\s]*\d{4}\b`,
   'i',
 );
 /** Without them the street's name must be written as one, or stand where an address would. */
 const CAPITALS = new RegExp(
-  String.raw`${NUMBER}\s+(?:[A-Z][\w'’-]*\s+){1,3}(?:${typesIn(capitalised)})\b\.?${SUBURB}`,
+  // Only what is cut short ends in a full stop: "71 Gooch Street. Any day will do".
+  String.raw`${NUMBER}\s+(?:[A-Z][\w'’-]*\s+){1,3}(?:(?:${capitals(SHORT_TYPES)})\b\.?|(?:${capitals(LONG_TYPES)})\b)${SUBURB}`,
 );
 const AFTER_CUE = new RegExp(
-  String.raw`(?:\b(?:at|address|property|location):?\s+|^)(${STREET})`,
+  String.raw`(?:\b(?:at|from|address|property|location):?\s+|^)(${STREET})`,
   'im',
 );
 
 const LONGEST = 120;
 const POSTCODE_LINE = new RegExp(String.raw`^[\w'’ ,-]*\b(?:(?:${STATES})[,\s]*)?\d{4}$`, 'i');
 
-function typesIn(spelling: (type: string) => string): string {
-  return STREET_TYPES.split('|').map(spelling).join('|');
+function capitals(words: string): string {
+  return words
+    .split('|')
+    .flatMap((word) => [word[0].toUpperCase() + word.slice(1), word.toUpperCase()])
+    .join('|');
 }
 
-function capitalised(type: string): string {
-  return type[0].toUpperCase() + type.slice(1);
+function capitalsToo(words: string): string {
+  return `${words}|${capitals(words)}`;
 }
 
 /** An address that a label names: its line, and the next one where that has the suburb. */
@@ -47,15 +56,20 @@ export function labelledAddress(whole: string): string {
   return /\d/.test(address) && !isElsewhere ? tidy(address) : '';
 }
 
-export function addressIn(text: string): string {
+/** The first of these texts that has one, a whole one before one without its postcode. */
+export function addressIn(...texts: readonly string[]): string {
+  const first = (find: (text: string) => string | undefined) => texts.map(find).find(Boolean);
   const found =
-    WITH_POSTCODE.exec(text)?.[0] ?? CAPITALS.exec(text)?.[0] ?? AFTER_CUE.exec(text)?.[1] ?? '';
+    first((text) => WITH_POSTCODE.exec(text)?.[0]) ??
+    first((text) => CAPITALS.exec(text)?.[0] ?? AFTER_CUE.exec(text)?.[1]) ??
+    '';
   return tidy(found.replace(/,?\s*\n\s*/g, ', '));
 }
 
 function tidy(address: string): string {
   return address
-    .replace(/\s*[[(](?:https?:|map).*$/i, '')
+    .replace(/\t.*|\s*[[(](?:https?:|map).*$/i, '')
+    .replace(/\s+/g, ' ')
     .replace(/[\s.,;:]+$/, '')
     .slice(0, LONGEST)
     .trim();

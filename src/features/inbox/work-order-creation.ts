@@ -8,12 +8,15 @@ import { type JobPrefill, newJob } from '#features/jobs/job-form';
 import { _slotDurLabel } from '#features/slots/slot-times';
 import { openGoQuoteSlotPicker } from '#features/slots/visit-when';
 import { toast } from '#ui/message-bar';
+import { _contactLine } from './client-match';
 import { parseScanDate } from './due-dates';
 
 /** `goquote` books a look at the work before it is priced. */
 export type Destination = 'goquote' | 'quote' | 'job';
 
 export interface OrderInHand {
+  /** The id of a forwarded one. */
+  readonly id?: string;
   readonly prefill: Readonly<WorkOrderPrefill>;
   /** Puts the order away. */
   readonly used: () => void;
@@ -24,26 +27,32 @@ const USUAL_TERMS = 'Payment within 7 days. EFT preferred.';
 /** The open form that an order went into: whoever goes back from it still has the order. */
 let filled: { form: { savedAs: string }; used: () => void } | null = null;
 
-export function jobFromEmail({ prefill, used }: OrderInHand, destination: Destination): void {
+export function jobFromEmail(order: OrderInHand, destination: Destination): void {
+  const { prefill } = order;
   const { dueDate, from, address } = prefill;
   const day = parseScanDate(dueDate);
   if (destination === 'goquote') {
     openGoQuoteSlotPicker(day, from, address, (date, time, minutes) => {
       const visit = { visitDate: date, visitTime: time, visitDuration: _slotDurLabel(minutes) };
       newDoc('quote', null, { ...quotePrefill(prefill, destination), ...visit });
-      filled = { form: draft.opening, used };
+      fill(draft.opening, order);
       toast(`Visit booked ${fmtShort(date)} ${fmtTime(time)}`.trim());
     });
     return;
   }
   if (destination === 'quote') {
     newDoc('quote', null, quotePrefill(prefill, destination));
-    filled = { form: draft.opening, used };
+    fill(draft.opening, order);
   } else {
     newJob(day || todayStr(), jobPrefill(prefill));
-    filled = { form: jobDraft.opened, used };
+    fill(jobDraft.opened, order);
   }
   toast('Pre-filled from email');
+}
+
+function fill(form: typeof draft.opening, { id = '', used }: OrderInHand): void {
+  form.madeFrom = id;
+  filled = { form, used };
 }
 
 /** An order has had its use once what was made of it is saved. */
@@ -69,9 +78,14 @@ export function jobPrefill(prefill: Readonly<WorkOrderPrefill>): JobPrefill {
   return {
     ...whoAndWhere(prefill),
     type: prefill.jobType,
-    phone: prefill.phone,
+    phone: isOnSite(prefill) ? '' : prefill.phone,
     notes: notesFor(prefill, 'job'),
   };
+}
+
+/** The tenant's number stands with their name. As the customer's they'd get the agency's invoices. */
+function isOnSite({ siteContact, phone }: Readonly<WorkOrderPrefill>): boolean {
+  return siteContact !== phone && _contactLine(siteContact, phone) === siteContact;
 }
 
 function whoAndWhere(prefill: Readonly<WorkOrderPrefill>) {

@@ -3,8 +3,8 @@ import type { ForwardedOrder, WorkOrderPrefill } from '#core/types';
 import { detailRow } from '#ui/details';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
-import { html, nothing, paint, type TemplateResult } from '#ui/paint';
-import { screen } from '#ui/parts';
+import { html, nothing, type Paintable, paint, type TemplateResult } from '#ui/paint';
+import { screen, waiting } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { _contactLine } from './client-match';
 import { fwdOrders, ordersUsed } from './forwarded-orders';
@@ -14,8 +14,8 @@ const SCREEN = 'm-workorder';
 
 export interface ShownOrder extends OrderInHand {
   readonly isQuote: boolean;
-  /** The id of a forwarded one. */
-  readonly id?: string;
+  /** Its PDF will say more. */
+  readonly isReading?: boolean;
 }
 
 let _woView: ShownOrder | null = null;
@@ -49,15 +49,20 @@ export function openInboxView(id: string): void {
   else toast('Email data unavailable');
 }
 
-function forwarded({ id, full, type }: ForwardedOrder): ShownOrder {
+function forwarded({ id, full, type, pdfState }: ForwardedOrder): ShownOrder {
   const used = () => ordersUsed([id]);
-  return { id, prefill: full, isQuote: type === 'quote-request', used };
+  const isReading = pdfState === 'reading';
+  return { id, prefill: full, isQuote: type === 'quote-request', isReading, used };
 }
 
-/** The PDF of a forwarded order may have been read since it was opened. */
+/** The PDF of a forwarded order may have been read since it was opened, or somebody took the order. */
 export function refreshWoView(): void {
   const order = fwdOrders().find(({ id }) => id === _woView?.id);
   if (order) drawOrder(forwarded(order));
+  else if (_woView?.id) {
+    closeScreen(SCREEN);
+    toast('Somebody else has dealt with this work order');
+  }
 }
 
 function drawOrder(order: ShownOrder): void {
@@ -66,7 +71,7 @@ function drawOrder(order: ShownOrder): void {
   paint(
     'workorder-body',
     html`<h2>${orderKind(order.isQuote)}</h2>
-      ${facts(order.prefill)}`,
+      ${order.isReading ? waiting('Reading attached PDF…') : nothing} ${facts(order.prefill)}`,
   );
 }
 
@@ -78,17 +83,22 @@ export function orderKind(isQuote: boolean): TemplateResult {
 
 function facts(prefill: Readonly<WorkOrderPrefill>): TemplateResult {
   const { from, orderNo, address, jobType, siteContact, phone, dueDate, notes } = prefill;
+  // People who write in plain sentences give no description apart: their mail is it.
+  const isDescribed = notes.replace(/^Work Order #.*/, '').trim() !== '';
   return html`<dl class="details">
       ${detailRow('Customer', from)} ${detailRow('Order No', orderNo)}
       ${detailRow('Site Address', address)} ${detailRow('Work', jobType)}
       ${detailRow('Site Contact', _contactLine(siteContact, phone))} ${detailRow('Due', dueDate)}
     </dl>
-    ${
-      notes
-        ? html`<h2>Job Description</h2>
-            <p class="as-typed">${notes}</p>`
-        : nothing
-    }`;
+    ${section('Job Description', notes)}
+    ${isDescribed ? nothing : section('Original Email', prefill.sourceEmail)}`;
+}
+
+function section(title: string, text: string): Paintable {
+  return text
+    ? html`<h2>${title}</h2>
+        <p class="as-typed">${text}</p>`
+    : nothing;
 }
 
 export function woCreate(destination: Destination): void {
@@ -101,6 +111,6 @@ export function jobFromInbox(id: string, destination: Destination): void {
   const order = fwdOrders().find((candidate) => candidate.id === id);
   if (!order) toast('Email data unavailable');
   else if (order.pdfState === 'reading') {
-    toast('Still reading the attached PDF — [IB-PDF] give it a few seconds, then create');
+    toast('Still reading the attached PDF — give it a few seconds, then create');
   } else jobFromEmail(forwarded(order), destination);
 }

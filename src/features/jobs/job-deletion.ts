@@ -1,13 +1,12 @@
 import { guarded } from '#core/guard';
 import type { Job } from '#core/types';
 import { lists } from '#data/lists';
-import { remove } from '#data/records';
+import { find, remove } from '#data/records';
 import { crewOccurrenceId } from '#core/crew-job';
 import { crewSendJob } from '#features/crew/crew-dispatch';
 import { ask } from '#ui/dialogs';
 import { closeScreen } from '#ui/screens';
 import { jobDraft } from './job-draft';
-import { findJob } from './job-record';
 
 /** Deletes the job that is open in the form. */
 export async function delJob(): Promise<void> {
@@ -18,7 +17,7 @@ export async function delJob(): Promise<void> {
 
 /** Deletes the job that is open in the form and every later one of its series. */
 export async function delJobSeries(): Promise<void> {
-  const open = findJob(jobDraft.editJobId);
+  const open = find('jobs', jobDraft.editJobId);
   if (!open?.seriesId) return;
   const agreed = await ask('Delete this job AND all future jobs in this series?', {
     yes: 'Delete all',

@@ -2,13 +2,12 @@
 import { guarded } from '#core/guard';
 import type { Job } from '#core/types';
 import { logChanges } from '#data/change-log';
-import { put } from '#data/records';
+import { find, put } from '#data/records';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { noteRow, openNoteField } from '#ui/details';
 import { toast } from '#ui/message-bar';
 import { control, type TemplateResult } from '#ui/paint';
 import { refreshJob } from './job-detail';
-import { findJob } from './job-record';
 
 const FIELD = 'jobd-note-input';
 
@@ -36,7 +35,7 @@ function startInlineNote({ notes = '' }: Job): void {
 }
 
 function saveInlineNote(jobId: string): void {
-  const job = findJob(jobId);
+  const job = find('jobs', jobId);
   if (!job || jobNote.writing === null) return;
   const notes = control(FIELD).value.trim();
   // Left as they were, they must not undo what another device has written meanwhile.

@@ -4,6 +4,7 @@ import { guarded } from '#core/guard';
 import type { Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
+import { find } from '#data/records';
 import { jobWhoRow } from '#features/crew/crew-assignee';
 import { invoiceOfJob } from '#features/documents/invoice-from-job';
 import { photoButtons } from '#features/photos/photo-picker';
@@ -16,14 +17,13 @@ import { byLineHTML } from '#features/team/attribution';
 import { timerJobBlockHTML } from '#features/timer/timer-block';
 import { renderJobTodos } from '#features/todos/record-todos';
 import { actionBar } from '#ui/action-bar';
-import { detailRow } from '#ui/details';
+import { detailRow, phoneRow } from '#ui/details';
 import { toast } from '#ui/message-bar';
 import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
 import { badgeCls, screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { emailCustomer, JOB_ACTIONS } from './job-detail-actions';
 import { jobNote, notesRow } from './job-detail-note';
-import { findJob } from './job-record';
 import { unfinished } from './unfinished-jobs';
 
 const SCREEN = 'm-jobd';
@@ -51,7 +51,7 @@ function openNextUnfinished(): void {
 }
 
 export function viewJob(jobId: string): void {
-  const job = findJob(jobId);
+  const job = find('jobs', jobId);
   if (!job) return;
   const isOpen = jobId === jobDetail._viewJobId && _screenStack.at(-1) === SCREEN;
   if (!isOpen) jobNote.writing = null;
@@ -63,7 +63,7 @@ export function viewJob(jobId: string): void {
 /** Keeps the open screen in step: crew, customers and other devices change the job meanwhile. */
 export function refreshJob(): void {
   if (!_screenStack.includes(SCREEN)) return;
-  const job = findJob(jobDetail._viewJobId);
+  const job = find('jobs', jobDetail._viewJobId);
   if (job) {
     drawJob(job);
     return;
@@ -97,7 +97,7 @@ function drawJob(job: Job): void {
 
 function rows(job: Job): Paintable[] {
   const { status, time, duration, type, address, siteContact, customerId } = job;
-  const customer = lists.custs.find(({ id }) => id === customerId);
+  const customer = find('custs', customerId);
   const phone = job.phone || customer?.phone;
   const email = job.custEmail || customer?.email;
   const times = [fmtTime(time), fmtTime(jobEnd(job))].filter(Boolean).join(' – ');
@@ -113,7 +113,7 @@ function rows(job: Job): Paintable[] {
     detailRow('Job', html`<span class="as-typed">${type || '-'}</span>`),
     detailRow('Address', address || '-'),
     detailRow('Site Contact', siteContactHTML(siteContact, true)),
-    detailRow('Phone', phone && html`<a href="tel:${phone.replace(/\s/g, '')}">${phone}</a>`),
+    phoneRow(phone),
     detailRow(
       'Email',
       email &&

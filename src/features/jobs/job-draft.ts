@@ -16,6 +16,8 @@ export const jobDraft = {
     fields: {} as Partial<JobFields>,
     lines: [] as readonly LineItem[],
     photos: [] as readonly Photo[],
+    /** Id of the quote or the forwarded order that a new job is made of. */
+    madeFrom: '',
     /** Id of the job that this opening of the form was saved as. */
     savedAs: '',
     /** A save that lacked something has opened all steps: none locks again under the person's hand. */

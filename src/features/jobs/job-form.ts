@@ -4,6 +4,7 @@ import { draftOf } from '#core/record-versions';
 import { TRADE_SCOPES } from '#core/trades';
 import type { Job, JobStatus } from '#core/types';
 import { BIZ } from '#data/business';
+import { find } from '#data/records';
 import { coachMark } from '#features/coach/coach-marks';
 import { coachTeamJobAssignment } from '#features/coach/coach-triggers';
 import { jobFormWhoInit } from '#features/crew/crew-assignee';
@@ -19,7 +20,7 @@ import { setupAutocomplete } from '#ui/type-ahead';
 import { jobDraft } from './job-draft';
 import { clearLineInputs, renderJobLines } from './job-lines';
 import { loadJobPhotos } from './job-photos';
-import { findJob, FORM_STATUSES, JOB_DURATIONS, type JobFields } from './job-record';
+import { FORM_STATUSES, JOB_DURATIONS, type JobFields } from './job-record';
 import { resetJobWhen } from './job-when';
 
 /** What a new job form may start with: a work order, a voice request. */
@@ -60,7 +61,7 @@ export function newJob(date = '', prefill: JobPrefill = {}): void {
 }
 
 export function editJob(id: string): void {
-  const job = findJob(id);
+  const job = find('jobs', id);
   if (!job) return;
   openJobForm('Edit Job', job, job);
   unlockAllSteps();
@@ -90,6 +91,7 @@ export function openJobForm(title: string, start: Partial<Job>, record: Job | nu
     fields: record ? { ...jobFields(), duration: record.duration, status: record.status } : {},
     lines: record ? [...jobDraft._jobLines] : [],
     photos: record ? [...jobDraft._jobPhotos] : [],
+    madeFrom: '',
     savedAs: '',
     stepsOpen: false,
   };

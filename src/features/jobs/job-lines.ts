@@ -1,3 +1,4 @@
+import { lineTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { fmtMoney, fmtPrice } from '#core/text';
 import type { LineItem } from '#core/types';
@@ -45,10 +46,11 @@ export function renderJobLines(): void {
 }
 
 function jobLine(line: LineItem, place: number): TemplateResult {
-  const amount = toNumber(line.qty) * toNumber(line.price);
   return html`<li>
     <span class="job-line-desc">${line.desc}</span>
-    <span class="soft"> ${line.qty || 1} × $${fmtPrice(line.price)} = $${fmtMoney(amount)} </span>
+    <span class="soft">
+      ${line.qty || 1} × $${fmtPrice(line.price)} = $${fmtMoney(lineTotal(line))}
+    </span>
     <button type="button" class="btn small quiet" @click=${() => removeJobLine(place)}>
       Remove
     </button>

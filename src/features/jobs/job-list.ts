@@ -53,6 +53,11 @@ export function fjobs(filter: JobFilter): void {
   renderJobs();
 }
 
+/** For the next business. */
+export function resetJobFilter(): void {
+  jobFilter = 'all';
+}
+
 export function renderJobs(): void {
   paint('jobs-filters', html`${FILTERS.map(filterRow)}`);
   const jobs = lists.jobs.filter(isListed).sort(latestFirst);

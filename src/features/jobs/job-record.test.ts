@@ -41,7 +41,7 @@ afterEach(() => void vi.useRealTimers());
 
 function openForm(record: Job | null, fields: Partial<JobFields>): void {
   const { lineItems: lines = [], photos = [] } = draftOf<Job>(record ?? { id: '' });
-  jobDraft.opened = { record, fields, lines, photos, savedAs: '', stepsOpen: false };
+  jobDraft.opened = { record, fields, lines, photos, madeFrom: '', savedAs: '', stepsOpen: false };
   jobDraft._jobLines = [...lines];
   jobDraft._jobPhotos = [...photos];
 }
@@ -69,8 +69,8 @@ test('a save undoes nothing that reached the job while its form was open', () =>
     notes: 'Gate code 12',
     lineItems: [
       { desc: 'Sleeper', qty: '1', price: 50 },
-      crewLine,
       { desc: 'Skip', qty: '1', price: 200 },
+      crewLine,
     ],
     photos: [{ id: 'p_2', label: 'after', url: 'https://host/2' }],
   });

@@ -1,8 +1,9 @@
 import { addDays, todayStr } from '#core/days';
 import { draftOf } from '#core/record-versions';
-import { editedList, editedRecord, freshId } from '#core/records';
+import { editedEntries, editedRecord, freshId } from '#core/records';
 import type { Job, JobStatus } from '#core/types';
 import { lists } from '#data/lists';
+import { find } from '#data/records';
 import { jobDraft } from './job-draft';
 
 /** What the form offers; the other statuses follow from quotes and invoices. */
@@ -30,10 +31,6 @@ export const JOB_DURATIONS = [
   '8 hr',
 ] as const;
 
-export function findJob(jobId: string | null | undefined): Job | undefined {
-  return lists.jobs.find(({ id }) => id === jobId);
-}
-
 /** What the controls of the job form hold. */
 export interface JobFields {
   date: string;
@@ -58,28 +55,33 @@ export interface JobFields {
 /** The job that the open form saves: what the person changed, on the record as it is stored by now. */
 export function editedJob(fields: JobFields): Job {
   const { opened, _jobLines, _jobPhotos } = jobDraft;
-  const record = opened.record ?? { id: freshId('j_') };
-  const before = findJob(record.id) ?? opened.record;
+  const record = opened.record ?? { id: newJobId() };
+  const before = find('jobs', record.id) ?? opened.record;
   const job = draftOf<Job>(editedRecord(lists.jobs, record, opened.fields, fields));
   return {
     ...job,
-    lineItems: editedList(job.lineItems ?? [], opened.lines, _jobLines, idOf),
-    photos: editedList(job.photos ?? [], opened.photos, _jobPhotos, idOf),
+    lineItems: editedEntries(opened.lines, _jobLines, job.lineItems),
+    photos: editedEntries(opened.photos, _jobPhotos, job.photos),
     ...(!fields.ongoing && opened.fields.ongoing !== false
       ? { multiDay: false, dateTo: null }
       : movedRange(job, before)),
   };
 }
 
+/**
+ * The job that is made of a quote or an order has an id that follows from it: two people may book the
+ * same work before they hear of each other, and it's done once.
+ */
+function newJobId(): string {
+  const { madeFrom } = jobDraft.opened;
+  const id = `${madeFrom}_job`;
+  return madeFrom && !find('jobs', id) ? id : freshId('j_');
+}
+
 /** Work over several days keeps its length when its first day moves. */
 export function movedRange({ date }: Job, before: Job | null): Partial<Job> {
   if (!date || !before?.date || !before.dateTo) return {};
   return { dateTo: addDays(date, Math.max(0, daysBetween(before.date, before.dateTo))) };
-}
-
-/** A line that the form adds gets its id when it's saved. */
-function idOf({ id = '' }: { readonly id?: string }): string {
-  return id;
 }
 
 function daysBetween(from: string, to: string): number {

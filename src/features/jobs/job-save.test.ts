@@ -43,7 +43,15 @@ beforeEach(() => {
 
 function openForm(record: Job | null, shown: Partial<JobFields> = {}): void {
   jobDraft.editJobId = record?.id ?? null;
-  jobDraft.opened = { record, fields: shown, lines: [], photos: [], savedAs: '', stepsOpen: false };
+  jobDraft.opened = {
+    record,
+    fields: shown,
+    lines: [],
+    photos: [],
+    madeFrom: '',
+    savedAs: '',
+    stepsOpen: false,
+  };
 }
 
 test.each<[Partial<JobFields>, string]>([

@@ -1,7 +1,8 @@
 import { guarded } from '#core/guard';
+import { freshId } from '#core/records';
 import type { Job, SeriesFrequency } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
-import { put } from '#data/records';
+import { find, put, putShared } from '#data/records';
 import { crewDispatchAssign } from '#features/crew/crew-dispatch';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { tieScheduledQuote } from '#features/documents/schedule-approved';
@@ -18,7 +19,7 @@ import { closeScreen } from '#ui/screens';
 import { jobDraft } from './job-draft';
 import { jobFields, unlockAllSteps } from './job-form';
 import { addJobLine } from './job-lines';
-import { editedJob, findJob, stampsOf } from './job-record';
+import { editedJob, stampsOf } from './job-record';
 import { advanceSeries } from './job-series';
 import { autoOpenJobSlotPicker } from './job-when';
 
@@ -58,7 +59,7 @@ export function saveJob(): void {
   }
 
   const { record, photos } = jobDraft.opened;
-  const before = findJob(record?.id) ?? record;
+  const before = find('jobs', record?.id) ?? record;
   const edited = editedJob(fields);
   const startsSeries = control('j-recur').checked && !edited.seriesId;
   const job = logged(before, {
@@ -66,7 +67,9 @@ export function saveJob(): void {
     ...stampsOf(edited, before),
     ...(startsSeries && newSeries(edited)),
   });
-  put('jobs', job);
+  // Somebody else may be booking the same work.
+  if (jobDraft.opened.madeFrom) putShared('jobs', job);
+  else put('jobs', job);
   jobDraft.opened.savedAs = job.id;
   const linked = tieScheduledQuote(job.id);
   closeScreen('m-job');
@@ -92,7 +95,7 @@ function logged(before: Job | null, job: Job): Job {
 
 function newSeries({ date }: Job): Partial<Job> {
   return {
-    seriesId: `s_${Date.now()}`,
+    seriesId: freshId('s_'),
     seriesFreq: control('j-freq').value as SeriesFrequency,
     seriesStart: date,
     seriesHidden: false,

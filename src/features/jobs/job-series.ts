@@ -5,7 +5,6 @@ import { lists } from '#data/lists';
 import { change, find, seed } from '#data/records';
 import { crewSendJob } from '#features/crew/crew-dispatch';
 import { crewJobPayload } from '#features/crew/crew-payload';
-import { findJob } from './job-record';
 
 /** A recurring job is a chain of ordinary jobs: completing one makes the next. */
 
@@ -27,6 +26,8 @@ const OF_ONE_VISIT = [
   'railSentAt',
   'railSentConn',
   'railSentAs',
+  'railFinished',
+  'railTold',
   'railRepairId',
   'railWorkOrderNo',
   'railAgency',
@@ -59,7 +60,7 @@ export function nextSeriesDate(day: string, frequency: SeriesFrequency, n = 1): 
  * change of status: it knows by itself when there is nothing to do.
  */
 export function advanceSeries(jobId: string): void {
-  const job = findJob(jobId);
+  const job = find('jobs', jobId);
   if (!job?.seriesId || job.seriesAdvanced) return;
   if (job.status !== 'done' && job.status !== 'invoiced') return;
 
@@ -106,7 +107,7 @@ function nextId(id: string): string {
 }
 
 function staysWithCrew(job: Job): boolean {
-  const member = lists.crew.find(({ id }) => id === job.assignedTo);
+  const member = find('crew', job.assignedTo);
   return Boolean(job.seriesAssignAll && member?.connectionId && !member.removedAt);
 }
 

@@ -1,6 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { draftOf, joined } from '#core/record-versions';
 import type { Doc, Job } from '#core/types';
 import { hold, lists } from '#data/lists';
+import { put } from '#data/records';
+import { matchMoney } from '#features/documents/doc-money';
 import { toast } from '#ui/message-bar';
 import { markPaid, recordPayment } from './invoice-payments';
 
@@ -67,4 +70,45 @@ test.each<{ job: Partial<Job>; amount: number; next: Job['status'] }>([
   hold('jobs', [{ id: 'j_1', ...job }]);
   recordPayment('d_1', amount);
   expect(lists.jobs[0].status).toBe(next);
+});
+
+describe('two people mark an invoice paid before they hear of each other', () => {
+  const sent: Doc = { ...invoice, status: 'sent', _u: 1 };
+  const paidAt = (time: number, doc = sent) => {
+    vi.useFakeTimers({ now: time });
+    hold('docs', [doc]);
+    markPaid('d_1');
+    return lists.docs[0];
+  };
+  const takenBackAt = (time: number, paid: Doc) => {
+    vi.useFakeTimers({ now: time });
+    const open = { ...draftOf(paid), status: 'sent' as const };
+    matchMoney(open, paid);
+    put('docs', open);
+    return lists.docs[0];
+  };
+  afterEach(() => void vi.useRealTimers());
+
+  test.each([
+    { what: 'it was paid once', here: paidAt(1000), there: paidAt(2000), status: 'paid', sum: 330 },
+    {
+      what: 'one of them takes it back: nothing was paid',
+      here: takenBackAt(3000, paidAt(1000)),
+      there: paidAt(2000),
+      status: 'sent',
+      sum: 0,
+    },
+    {
+      what: 'the other one did after it was taken back: it was paid',
+      here: takenBackAt(2000, paidAt(1000)),
+      there: paidAt(3000),
+      status: 'paid',
+      sum: 330,
+    },
+  ])('$what', ({ here, there, status, sum }) => {
+    for (const doc of [joined(here, there), joined(there, here)]) {
+      expect(doc).toMatchObject({ status, amountPaid: sum });
+      expect(doc.payments?.reduce((total, { amount }) => total + Number(amount), 0)).toBe(sum);
+    }
+  });
 });

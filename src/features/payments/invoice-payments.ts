@@ -1,14 +1,14 @@
 /** Money that came in on invoices. Every payment goes through `recordPayment`. */
 import { guarded } from '#core/guard';
-import { docTotal, isSettled } from '#core/money';
+import { docTotal, dollars, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Amount, Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
 import { logEvent } from '#data/events';
 import { find, put } from '#data/records';
 import { setSetting } from '#data/settings-store';
-import { balanceDue, dollars } from '#features/documents/doc-figures';
-import { _who, findDoc } from '#features/documents/doc-record';
+import { balanceDue, SETTLEMENT } from '#features/documents/doc-figures';
+import { _who } from '#features/documents/doc-record';
 import { setJobStatus } from '#features/jobs/job-status';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
@@ -21,7 +21,7 @@ let _recpayDocId: string | null = null;
 
 /** Never takes more than is owing. False when nothing was recorded. */
 export function recordPayment(docId: string, amount: Amount, method?: string): boolean {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) return false;
   const balance = balanceDue(doc, docTotal(doc));
   if (balance <= 0) {
@@ -34,8 +34,8 @@ export function recordPayment(docId: string, amount: Amount, method?: string): b
     return false;
   }
   const left = toCents(balance - received);
-  addPayment(doc, received, method);
-  toast(left > 0 ? `Payment recorded — balance $${left.toFixed(2)}` : 'Invoice paid in full ✓');
+  addPayment(doc, received, method, left > 0 ? undefined : settlementId(doc));
+  toast(left > 0 ? `Payment recorded — balance ${dollars(left)}` : 'Invoice paid in full ✓');
   return true;
 }
 
@@ -44,7 +44,7 @@ export function recordPayment(docId: string, amount: Amount, method?: string): b
  * card was being charged.
  */
 export function recordCharge(docId: string, amount: number, method: string): void {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) {
     toast(`${dollars(amount)} was charged, but the invoice has been deleted`);
     return;
@@ -55,18 +55,27 @@ export function recordCharge(docId: string, amount: number, method: string): voi
   else toast(left > 0 ? `Payment recorded — balance ${dollars(left)}` : 'Invoice paid in full ✓');
 }
 
-function addPayment(doc: Doc, received: number, method = ''): void {
+/**
+ * What settles an invoice comes in once. Two people may note it before they hear of each other: under
+ * one id it's one payment.
+ */
+function settlementId({ payments = [] }: Doc): string {
+  return `${SETTLEMENT}${payments.length}`;
+}
+
+function addPayment(doc: Doc, received: number, method = '', id?: string): void {
   const now = new Date().toISOString();
   const amountPaid = toCents(toNumber(doc.amountPaid) + received);
   const settled = isSettled(amountPaid, docTotal(doc));
+  const payment = { ...(id && { id }), amount: received, date: now, method: method || 'other' };
   const paid: Doc = {
     ...doc,
-    payments: [...(doc.payments ?? []), { amount: received, date: now, method: method || 'other' }],
+    payments: [...(doc.payments ?? []), payment],
     amountPaid,
     ...(doc.status === 'draft' && { status: 'sent' }),
     ...(settled && { status: 'paid', paidAt: now, paidBy: _who() }),
   };
-  const detail = `$${received.toFixed(2)}${method ? ` · ${method}` : ''}`;
+  const detail = `${dollars(received)}${method ? ` · ${method}` : ''}`;
   put('docs', logEventOn(paid, settled ? 'paid' : 'part-paid', detail));
   logEvent('payment_recorded', method || 'other');
   if (doc.jobId) guarded('job of a paid invoice', () => moveJob(doc.jobId!, settled));
@@ -85,7 +94,7 @@ export function moveJob(jobId: string, settled: boolean): void {
 
 /** Records all that is still owing; an invoice whose money is there already only becomes paid. */
 export function markPaid(docId: string): void {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) return;
   const balance = balanceDue(doc, docTotal(doc));
   if (balance > 0 || doc.status === 'paid') {
@@ -135,22 +144,29 @@ export function paymentModal(): TemplateResult {
 }
 
 export function openRecordPayment(docId: string): void {
-  const doc = findDoc(docId);
+  const doc = find('docs', docId);
   if (!doc) return;
   _recpayDocId = docId;
-  const total = docTotal(doc);
-  paint(
-    'rp-balance',
-    html`Total ${dollars(total)} ·
-      <strong>Balance owing ${dollars(balanceDue(doc, total))}</strong>`,
-  );
+  drawBalance();
   control('rp-amount').value = '';
   control('rp-method').value = 'cash';
   openM('m-recpay');
 }
 
+/** The customer may pay by card, or somebody else record the payment, while the dialog is open. */
+export function drawBalance(): void {
+  const doc = find('docs', _recpayDocId);
+  if (!doc) return;
+  const total = docTotal(doc);
+  paint(
+    'rp-balance',
+    html`Total ${dollars(total)} ·
+      <strong>Balance owing ${dollars(Math.max(0, balanceDue(doc, total)))}</strong>`,
+  );
+}
+
 function recpayFull(): void {
-  const doc = findDoc(_recpayDocId);
+  const doc = find('docs', _recpayDocId);
   if (doc) control('rp-amount').value = balanceDue(doc, docTotal(doc)).toFixed(2);
 }
 

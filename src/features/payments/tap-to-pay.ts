@@ -1,5 +1,5 @@
 /** The sheet on which a card payment is taken on the phone itself. */
-import { docTotal } from '#core/money';
+import { docTotal, dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import type { Doc } from '#core/types';
@@ -13,7 +13,7 @@ import { modal } from '#ui/parts';
 import { closeM, closeScreen, openM } from '#ui/screens';
 import { openCharge, settleCharge } from './card-charges';
 import { _ttpRun, ttpPlugin } from './card-reader';
-import { balanceDue, dollars } from '#features/documents/doc-figures';
+import { balanceDue } from '#features/documents/doc-figures';
 
 /** The invoice that the sheet is open for. */
 let tapDocId = '';

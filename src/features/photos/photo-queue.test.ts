@@ -67,7 +67,7 @@ test('a photo taken without signal shows at once and goes up by itself later', a
   silent();
   const photo = await takePhoto();
   expect(photo).toEqual({
-    id: expect.stringMatching(/^p_\d{13}_\d+$/),
+    id: expect.stringMatching(/^p_\d{13}_\w+$/),
     label: 'before',
     pending: true,
   });

@@ -1,7 +1,8 @@
+import { freshId } from '#core/records';
 import type { Photo, PhotoLabel } from '#core/types';
 import { _isDemoMode, _sbPulled } from '#data/mode';
 import { SB_SESSION } from '#data/session';
-import { empPhotoUploaded } from '#crew-phone/phone-photos';
+import { empPhotoRefused, empPhotoUploaded } from '#crew-phone/phone-photos';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
 import {
@@ -66,7 +67,7 @@ export async function _photoQueued(
     return;
   }
   const createdAt = Date.now();
-  const id = `p_${createdAt}_${Math.floor(Math.random() * 100_000)}`;
+  const id = freshId('p_');
   const stored = _pqPut({
     id,
     dataUrl,
@@ -98,7 +99,7 @@ export async function _photoDirect(
     toast('Could not read photo');
     return;
   }
-  addTo({ id: `p_${Date.now()}_${Math.floor(Math.random() * 100_000)}`, label, url });
+  addTo({ id: freshId('p_'), label, url });
   toast(`${label[0].toUpperCase()}${label.slice(1)} photo added ✓`);
 }
 
@@ -123,6 +124,18 @@ export async function _pqUpload(file: File | string, folder: string): Promise<Ho
     signal: AbortSignal.timeout(HUNG_MS),
   });
   return (await response.json()) as HostReply;
+}
+
+/** How many photos of the business exist on this device alone, after a last try to send them. */
+export async function photosLeftHere(limitMs: number): Promise<number> {
+  const count = async () => {
+    const items = await Promise.all((await waitingIds()).map(_pqGet));
+    return items.filter((item) => item && !item.uploaded && !hasGivenUp(item) && isOurs(item))
+      .length;
+  };
+  if (!(await count())) return 0;
+  await Promise.race([flushPhotoQueue(), new Promise((resolve) => setTimeout(resolve, limitMs))]);
+  return count();
 }
 
 /** Tries every photo that waits on this device. */
@@ -163,7 +176,9 @@ async function tryUpload(id: string): Promise<boolean> {
 
   const { secure_url: url, public_id: publicId } = await _pqUpload(item.dataUrl, item.folder);
   if (!url) {
-    await _pqPut({ ...item, attempts: item.attempts + 1 });
+    const refused = { ...item, attempts: item.attempts + 1 };
+    await _pqPut(refused);
+    if (item.employeeJobId && hasGivenUp(refused)) empPhotoRefused(refused);
     return true;
   }
   // Somebody has logged out meanwhile, or opened the demo: the photo waits for its business.

@@ -9,7 +9,7 @@ import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { geoStampJob } from '#features/places/geocoding';
 import { toast } from '#ui/message-bar';
 import { repairStatus } from './manager-reports';
-import { _railSentMap, noteReported } from './rail-reported';
+import { noteReported } from './rail-reported';
 
 /**
  * What a property manager sends: work orders, which become ordinary jobs, and what they decide about
@@ -21,19 +21,20 @@ const RAIL_INBOUND_STATUS = new Map<string, 'confirmed' | 'cancelled'>([
   ['cancelled', 'cancelled'],
 ]);
 
+/** A quote that was taken back stays that way. */
+const SETTLED: readonly Doc['status'][] = ['approved', 'cancelled', 'void'];
+
 /** Makes a job of a work order; false when it has one already. */
 export function railApplyJobCreated(order: Received<ManagerToOwner['job.created']> = {}): boolean {
   const repairId = textOf(order.repair_id);
   if (!repairId) return false;
   const id = `j_rail_${repairId}`;
-  const isNew = !find('jobs', id);
-  if (isNew) {
-    seed('jobs', jobOf(id, repairId, order));
-    guarded('place of a work order', () => geoStampJob(id));
-  }
+  if (find('jobs', id)) return false;
+  seed('jobs', jobOf(id, repairId, order));
+  guarded('place of a work order', () => geoStampJob(id));
   // A job as it was sent is nothing to report.
-  if (!(repairId in _railSentMap())) noteReported(repairId, repairStatus({ status: 'pending' }));
-  return isNew;
+  noteReported(repairId, repairStatus({ status: 'pending' }));
+  return true;
 }
 
 function jobOf(id: string, repairId: string, order: Received<ManagerToOwner['job.created']>): Job {
@@ -102,7 +103,7 @@ export function railApproveLinkedQuote(repairId: string, decidedAt = Date.now())
   const job = lists.jobs.find(({ railRepairId }) => railRepairId === repairId);
   const open = lists.docs.filter(
     ({ type, jobId, status }) =>
-      job && type === 'quote' && jobId === job.id && status !== 'approved',
+      job && type === 'quote' && jobId === job.id && !SETTLED.includes(status),
   );
   // One that is still being written beside it isn't what they saw.
   const seen = open.filter(({ status }) => status === 'sent');

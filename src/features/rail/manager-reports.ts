@@ -1,6 +1,6 @@
 import { guarded } from '#core/guard';
-import { docTotal } from '#core/money';
-import { toCents, toNumber } from '#core/numbers';
+import { docTotal, lineTotal } from '#core/money';
+import { toCents } from '#core/numbers';
 import type { RepairStatus } from '#core/rail-events';
 import type { Doc, Job, JobStatus } from '#core/types';
 import { lists } from '#data/lists';
@@ -9,7 +9,7 @@ import { SETTINGS } from '#platform/build-settings';
 import { railLinked } from './rail-connections';
 import { waitingEvents } from './rail-outbox';
 import { railPush } from './rail-push';
-import { _railSentMap } from './rail-reported';
+import { _railSentMap, reportedOf } from './rail-reported';
 
 /** What goes back to the property manager who sent a job: its status, its quote, its invoice. */
 
@@ -38,7 +38,7 @@ export function railSyncStatuses(): void {
   const sent = _railSentMap();
   for (const job of lists.jobs) {
     const status = repairStatus(job);
-    const known = job.railRepairId && sent[job.railRepairId];
+    const known = reportedOf(job, sent);
     // As it arrived: another device has taken it in.
     const isUntouched = !known && job.status === 'pending';
     if (!job.railRepairId || !status || known === status || isUntouched) continue;
@@ -112,10 +112,7 @@ function eventIdOf(what: string, { id, number, _u = Date.now() }: Doc, job: Job)
 /** With the GST as a line of its own they add up to the total, also where lines were rounded. */
 function pricedLines(doc: Doc): { description: string; amount: number }[] {
   const lines = (doc.items ?? [])
-    .map(({ desc, qty, price }) => ({
-      description: desc || '',
-      amount: toCents(toNumber(qty) * toNumber(price)),
-    }))
+    .map((line) => ({ description: line.desc || '', amount: toCents(lineTotal(line)) }))
     .filter(({ description, amount }) => description || amount);
   if (doc.gst !== '10') return lines;
   const sum = lines.reduce((total, { amount }) => total + amount, 0);

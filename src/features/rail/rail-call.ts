@@ -14,18 +14,25 @@ export interface RailAnswer<Reply = object> {
 }
 
 const WARM_MS = 60_000;
+/** Where the signal is poor an answer may never come: everything else would wait for it. */
+const HUNG_MS = 60_000;
+/** In characters a millisecond. Jobs may carry photos, which take their time to go up. */
+const SLOWEST = 10;
 
 const warmedAt = new Map<string, number>();
 
-/** Posts to a function of the rail. Fails only when no answer arrives. */
+/** Posts to a function of the rail. Fails only when no answer arrives in time. */
 export async function railCall<Reply = object>(
   name: string,
-  body: object = {},
+  request: object = {},
+  limitMs = HUNG_MS,
 ): Promise<RailAnswer<Reply>> {
+  const body = JSON.stringify(request);
   const response = await fetch(addressOf(name), {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(body),
+    body,
+    signal: AbortSignal.timeout(limitMs + Math.ceil(body.length / SLOWEST)),
   });
   const reply = parseObject(await response.text()) as RailAnswer<Reply>['body'];
   return { status: response.status, body: reply };

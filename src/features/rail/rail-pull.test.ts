@@ -155,6 +155,18 @@ test.each<[string, Job['status'], boolean, Job['status'], string | undefined]>([
   if (before !== after) expect(told).toEqual([]);
 });
 
+test('what one device has heard from the property manager no other one tells them', async () => {
+  hold('jobs', [{ id: 'j_1', railRepairId: 'r1', status: 'pending', _u: 1 }]);
+  logs.pm = [event('status.changed', { repair_id: 'r1', status: 'cancelled' })];
+  await railPull();
+  expect(lists.jobs[0]!.status).toBe('cancelled');
+  // The other one has the job from the backend.
+  for (const key of ['vlm_rail_v2', 'vlm_rail_sent']) removeKey(key);
+  vi.mocked(railCall).mockClear();
+  await railPull();
+  expect(vi.mocked(railCall).mock.calls.map(([name]) => name)).not.toContain('push-event');
+});
+
 test('a decision that arrives late leaves alone what somebody has changed since', async () => {
   hold('jobs', [{ id: 'j_1', railRepairId: 'r1', status: 'pending', _u: Date.parse(MORNING) - 1 }]);
   change('jobs', 'j_1', { status: 'cancelled' });

@@ -3,8 +3,8 @@ import { arrivedAt, type RailEvent } from '#core/rail-events';
 import { _isDemoMode } from '#data/mode';
 import { amend, find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
-import { lastKnownRestricted, ownerTag } from '#data/session';
-import { holdsWholeBusiness } from '#data/sync';
+import { dataOwner, lastKnownRestricted, ownerTag } from '#data/session';
+import { holdsWholeBusiness, pullOnce } from '#data/sync';
 import { sendable } from '#data/uploads';
 import { crewSyncAddrBook } from '#features/crew/address-book';
 import { crewCatchUp } from '#features/crew/crew-catch-up';
@@ -51,6 +51,8 @@ interface Page {
 }
 
 const PAGE_EVENTS = 100;
+/** The rail goes on where the backend can't be reached. */
+const RECORDS_MS = 10_000;
 /** A full storage may have room again with the next sweep; what fails on and on is the event's fault. */
 const MOST_FAILURES = 3;
 
@@ -63,14 +65,14 @@ const failures = new Map<string, number>();
 /** Reads every connection once. Answers how many events changed something. */
 export async function railPull(): Promise<number> {
   if (_railPolling || _isDemoMode || !isReady()) return 0;
-  const links = railConns();
   // What waits for a connection that another device has removed goes.
-  if (!links.length) return railFlushOutbox();
+  if (!railConns().length) return railFlushOutbox();
   _railPolling = true;
   let applied = 0;
   let orders = 0;
   try {
-    for (const link of links) {
+    if (!isEmployeeDevice()) await recordsFirst();
+    for (const link of railConns()) {
       const result = await railPullConn(link);
       applied += result.applied;
       orders += result.orders;
@@ -82,13 +84,21 @@ export async function railPull(): Promise<number> {
   return applied;
 }
 
+/** An event must meet the records as they are: on another device its job may have been invoiced since. */
+async function recordsFirst(): Promise<void> {
+  await Promise.race([pullOnce(), new Promise((resolve) => setTimeout(resolve, RECORDS_MS))]);
+}
+
 /**
  * Events are about records: before a new device has them, it would find nothing to apply them to and
  * read on.
  */
 function isReady(): boolean {
+  if (isEmployeeDevice()) return true;
   const owner = ownerTag();
-  return isEmployeeDevice() || (owner !== null && holdsWholeBusiness(owner));
+  // Somebody who lost their access still holds the business until they log in again.
+  const isOurs = [null, owner].includes(dataOwner());
+  return owner !== null && isOurs && holdsWholeBusiness(owner);
 }
 
 /** What shares the rhythm of the sweep. Nothing waits for it. */

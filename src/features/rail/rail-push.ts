@@ -3,6 +3,7 @@ import type { SentEvents, SentType } from '#core/rail-events';
 import { logEvent } from '#data/events';
 import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
+import { pullOnce } from '#data/sync';
 import { noteTold } from '#features/crew/crew-catch-up';
 import { autoMarkSent } from '#features/documents/doc-preview';
 import { toast } from '#ui/message-bar';
@@ -114,18 +115,34 @@ async function flush(entry: RailOutboxEntry): Promise<'landed' | 'waits' | 'gone
 
 /** Sends a stored event when it's its turn. What has landed, or never will, is stored no more. */
 async function deliver(entry: RailOutboxEntry, link: RailLink): Promise<PushResult | 'replaced'> {
-  const { connectionId, type, payload, cid } = entry;
+  const { connectionId, cid } = entry;
   const before = underWay.get(connectionId);
   const sent = (async () => {
     await before;
     if (!railOutboxHas(connectionId, cid)) return 'replaced';
-    const result = await _railPushAttempt(type, payload, cid, link);
+    const result = await attempt(entry, link);
     if (result.landed !== false || !isRetryable(result.status)) dropEvent(entry);
     if (result.landed) guarded('landed event', () => noteLanded(entry, result.landed));
     return result;
   })();
   underWay.set(connectionId, sent);
   return sent;
+}
+
+/**
+ * When somebody loses their access to the business, its tokens change: the new ones come with the
+ * records.
+ */
+async function attempt(
+  { type, payload, cid }: RailOutboxEntry,
+  link: RailLink,
+): Promise<PushResult> {
+  const result = await _railPushAttempt(type, payload, cid, link);
+  if (result.landed !== false || result.status !== 401) return result;
+  if (!(await pullOnce())) return { landed: false, status: 0 };
+  const current = railConnById(link.connection_id);
+  const isRenewed = current && current.token !== link.token;
+  return isRenewed ? _railPushAttempt(type, payload, cid, current) : result;
 }
 
 /** What follows for the records, whether the event went out at once or hours later. */

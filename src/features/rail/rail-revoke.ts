@@ -12,6 +12,7 @@ import {
 } from './rail-connections';
 import { cancelInvite, railPending } from './rail-invites';
 import { railPullConn } from './rail-pull';
+import { railFlushOutbox } from './rail-push';
 
 /** Ending connections: nothing that the other end had sent by then is lost. */
 
@@ -69,6 +70,8 @@ export async function revokeAsPerson(
 export async function railUnlink(): Promise<void> {
   const question = 'Unlink from your PM? Jobs already received stay on your schedule.';
   if (!(await ask(question))) return;
+  // An invoice may still wait for them.
+  await railFlushOutbox();
   const link = railPmConn();
   if (link && !(await railRevokeConn(link.connection_id))) return;
   const invite = railPending();

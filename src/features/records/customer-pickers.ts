@@ -1,6 +1,6 @@
 /** The customer buttons of the job form and of the quote and invoice form. */
 import type { Customer } from '#core/types';
-import { lists } from '#data/lists';
+import { find } from '#data/records';
 import { custsSorted, fillCustDD, jobCounts } from '#features/customers/customer-book';
 import { armClientSavedHook, newClient } from '#features/customers/customer-form';
 import { _toggleSaveClientRow } from '#features/documents/doc-customer';
@@ -109,14 +109,10 @@ function joined(...parts: (string | undefined)[]): string {
 
 function choose(form: CustomerForm, id: string): void {
   _rpSetSelect(form.select, id);
-  const customer = customerOf(id);
+  const customer = find('custs', id);
   if (customer) form.apply(customer);
   syncClientButton(form);
   form.refresh();
-}
-
-function customerOf(id: string): Customer | undefined {
-  return lists.custs.find((customer) => customer.id === id);
 }
 
 /** A pick replaces the details of whoever was chosen before; a site that was given stays. */
@@ -147,7 +143,7 @@ function fillEmpty(id: string, value: string | undefined): void {
 
 /** Runs whenever the job form's hidden select changes. */
 export function autofillJob(customerId: string): void {
-  const customer = customerOf(customerId);
+  const customer = find('custs', customerId);
   if (!customer) return;
   fillEmpty('j-addr', customer.address);
   fillEmpty('j-phone', customer.phone);
@@ -156,7 +152,7 @@ export function autofillJob(customerId: string): void {
 
 /** Runs whenever the document form's hidden select changes. */
 export function autofillDoc(customerId: string): void {
-  const customer = customerOf(customerId);
+  const customer = find('custs', customerId);
   if (!customer) return;
   fillEmpty('d-addr', customer.address);
   fillEmpty('d-cemail', customer.email);
@@ -168,7 +164,7 @@ export function autofillDoc(customerId: string): void {
 function syncClientButton({ select, nameField }: CustomerForm): void {
   const paintButton = (main: string, sub: string, chosen = false) =>
     _rpSyncBtn(`${select}-btn`, `${select}-main`, `${select}-sub`, main, sub, chosen);
-  const customer = customerOf(control(select).value);
+  const customer = find('custs', control(select).value);
   const typed = control(nameField).value.trim();
   if (customer) {
     const { name, phone, email, type } = customer;

@@ -2,11 +2,10 @@
 import { auContactNumber, contactPersonName, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
+import { find } from '#data/records';
 import { editDoc } from '#features/documents/doc-editor';
 import { editJob } from '#features/jobs/job-form';
-import { findJob } from '#features/jobs/job-record';
 import { asksOdometerFirst } from '#features/travel/odometer';
 import { _openExternal, openTextMessage } from '#platform/outside-links';
 import { flashField } from '#ui/flash-field';
@@ -21,14 +20,14 @@ export interface Recipient {
 
 /** Whom to text about a job or a site visit; null when no Australian number is known. */
 export function omwRecipient(record: Job | Doc): Recipient | null {
-  const customer = lists.custs.find(({ id }) => id === record.customerId);
+  const customer = find('custs', record.customerId);
   const num =
     auContactNumber(record.siteContact) || auContactNumber(record.phone || customer?.phone);
   return num ? { num, name: contactPersonName(record.siteContact) || customerOf(record) } : null;
 }
 
 export function omwSms(jobId: string): void {
-  const job = findJob(jobId);
+  const job = find('jobs', jobId);
   if (!job) return;
   const recipient = omwRecipient(job);
   if (recipient) _omwSend(recipient, streetOf(job.address));
@@ -36,7 +35,7 @@ export function omwSms(jobId: string): void {
 }
 
 export function omwSmsVisit(docId: string): void {
-  const visit = lists.docs.find(({ id }) => id === docId);
+  const visit = find('docs', docId);
   if (!visit) return;
   const recipient = omwRecipient(visit);
   if (recipient) _omwSend(recipient, streetOf(visit.siteAddress));
@@ -58,21 +57,21 @@ export function _omwSend(recipient: Recipient, street: string): void {
 }
 
 export function navJob(jobId: string): void {
-  const job = findJob(jobId);
+  const job = find('jobs', jobId);
   if (!job) return;
   if (job.address) _navTo(job.address);
   else askFor('Add an address to this job to navigate', () => editJob(jobId), 'j-addr');
 }
 
 export function navVisit(docId: string): void {
-  const visit = lists.docs.find(({ id }) => id === docId);
+  const visit = find('docs', docId);
   if (!visit) return;
   if (visit.siteAddress) _navTo(visit.siteAddress);
   else askFor('Add a site address to navigate', () => editDoc(docId), 'd-addr');
 }
 
 export function navTrip(tripId: string): void {
-  const trip = lists.kms.find(({ id }) => id === tripId);
+  const trip = find('kms', tripId);
   _navTo(trip?.toFull || trip?.to || '');
 }
 

@@ -5,11 +5,11 @@ import { isClosed } from '#core/job-statuses';
 import { toNumber } from '#core/numbers';
 import type { Job, SeriesFrequency, Trip } from '#core/types';
 import { lists } from '#data/lists';
+import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
 import { empSetState } from '#crew-phone/phone-job-state';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { editJob } from '#features/jobs/job-form';
-import { findJob } from '#features/jobs/job-record';
 import { nextSeriesDate } from '#features/jobs/job-series';
 import { setJobStatus } from '#features/jobs/job-status';
 import { railSyncStatuses } from '#features/rail/manager-reports';
@@ -36,11 +36,11 @@ export function swipeDone(id: string): void {
     guarded('crew job done', () => empSetState(id, 'done'));
     return;
   }
-  if (lists.kms.some((trip) => trip.id === id && trip.scheduled)) {
+  if (find('kms', id)?.scheduled) {
     swipeTripDone(id);
     return;
   }
-  const job = findJob(id);
+  const job = find('jobs', id);
   if (!job || isClosed(job)) {
     renderWeek();
     if (job) toast(`Already ${job.status}`);

@@ -22,6 +22,11 @@ interface Drag {
 
 let drag: Drag | null = null;
 
+/** A mouse can't swipe: where there is one, each row has a circle to tick. */
+export function canSwipe(): boolean {
+  return !matchMedia('(hover: hover)').matches;
+}
+
 /**
  * The card's `touch-action` leaves only up and down to the browser, which takes the pointer back
  * with `pointercancel` when it scrolls: no listener here can hold the scrolling up.

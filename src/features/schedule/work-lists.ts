@@ -49,10 +49,10 @@ const overdueOn = derived(['docs'], (today: string): readonly Doc[] =>
 
 /** Takes the user to the slot picker for an approved quote. */
 export function scheduleQuoteNow(docId: string): void {
-  const doc = lists.docs.find(({ id }) => id === docId);
+  const doc = find('docs', docId);
   if (!doc) return;
   // A job that exists keeps its link to the property manager's work order.
-  if (lists.jobs.some((job) => job.id === doc.jobId)) scheduleLinkedJob(docId);
+  if (find('jobs', doc.jobId)) scheduleLinkedJob(docId);
   else scheduleFromQuote(docId);
 }
 

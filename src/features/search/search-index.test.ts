@@ -16,6 +16,7 @@ beforeEach(() => {
     { id: 'j1', type: 'Paint', notes: 'the back fence', customerId: 'c1', date: '2026-01-05' },
     { id: 'j2', type: 'Paint', lineItems: [{ desc: 'Merbau decking', qty: 1, price: 2 }] },
     { id: 'j3', type: 'Paint fence', seriesHidden: true },
+    { id: 'j4', type: 'Mow', status: 'invoiced', notes: 'Gate code 020' },
   ]);
   hold('docs', [
     { id: 'd1', number: 'INV-020', type: 'invoice', customerName: 'Bob' },
@@ -32,9 +33,10 @@ function found(query: string): string[] {
 test.each([
   ['paint fence', ['j1']],
   ['decking', ['j2']],
-  ['20', ['d1', 'e1']],
+  ['20', ['j4', 'd1', 'e1']],
   ['inv020', ['d1']],
   ['inv-020', ['d1']],
+  ['paint/fence', ['j1']],
   ['CAFE muller', ['j1', 'd2', 'c1']],
   ['café', ['j1', 'd2', 'c1', 'e1']],
   ['0491570', ['c1']],

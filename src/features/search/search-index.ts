@@ -31,7 +31,12 @@ export interface SearchResult {
 const texts = new WeakMap<StoredRecord, string>();
 
 export function runSearch(query: string): SearchResult {
-  const words = _sTokens(query);
+  // "INV-020" means that number, and not every invoiced job with an 020 somewhere.
+  const asTyped = holding(query.split(/\s+/).map(_sFlat).filter(Boolean));
+  return asTyped.total ? asTyped : holding(_sTokens(query));
+}
+
+function holding(words: readonly string[]): SearchResult {
   // The tab is closed to them, too.
   const exps = supRestricted() ? [] : lists.exps;
   const jobs = newest(matches(lists.jobs, words, jobTexts).filter((job) => !job.seriesHidden));

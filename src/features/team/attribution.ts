@@ -1,5 +1,5 @@
 /** Who wrote a record, in words: records carry user ids. */
-import { DY, fmtTime, localDayStr, MO, todayStr } from '#core/days';
+import { DY, fmtTime, localDayStr, localTimeStr, MO, todayStr } from '#core/days';
 import type { StoredRecord } from '#core/types';
 import { dataOwner, sbUser } from '#data/session';
 import { html, nothing, type Paintable } from '#ui/paint';
@@ -28,7 +28,7 @@ function byWhen(time: number | undefined): string {
   const at = new Date(time);
   if (localDayStr(at) !== todayStr())
     return `${DY[at.getDay()]} ${at.getDate()} ${MO[at.getMonth()]}`;
-  return fmtTime(`${at.getHours()}:${String(at.getMinutes()).padStart(2, '0')}`);
+  return fmtTime(localTimeStr(at));
 }
 
 export function byLineHTML(record: StoredRecord | undefined, verb?: string): Paintable {

@@ -2,6 +2,7 @@
 import { efFetch } from '#data/backend-client';
 import { _isDemoMode } from '#data/mode';
 import { dataOwner, SB_SESSION } from '#data/session';
+import { sbPullAll } from '#data/sync';
 import { renderSettingsBy } from '#features/settings/settings-section';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
@@ -206,6 +207,8 @@ export async function peopleRemove(memberId: string): Promise<void> {
     return;
   }
   toast('Access removed ✓');
+  // The business's tokens for the rail have changed.
+  sbPullAll();
   await peopleRefresh();
 }
 

@@ -79,6 +79,16 @@ test('of timers that two devices started apart, each ends with its job and all w
   expect(running()).toEqual(['c']);
 });
 
+test('a timer that two devices started on one job is one', () => {
+  hold('timeEntries', [session({ id: 'tm_1' })]);
+  vi.advanceTimersByTime(5 * MINUTE);
+  hold('timeEntries', [session({ id: 'tm_2' }), ...lists.timeEntries]);
+  vi.advanceTimersByTime(HOUR);
+  expect(jobTimeMs('a')).toBe(65 * MINUTE);
+  timerStop();
+  expect([runningTimer(), jobTimeMs('a')]).toEqual([undefined, 65 * MINUTE]);
+});
+
 test('marking the job done ends its timer, also while timers are off', () => {
   hold('timeEntries', [session({})]);
   BIZ.timerEnabled = false;

@@ -2,6 +2,7 @@
  * How long work on a job took. Sessions hold when they began and ended and nothing counts in between,
  * so a closed app or an empty battery costs no time.
  */
+import { freshId } from '#core/records';
 import type { TimeEntry } from '#core/types';
 import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
@@ -28,9 +29,9 @@ export function runningTimer(): TimeEntry | undefined {
   return lists.timeEntries.findLast(isRunning);
 }
 
-/** Two devices may have started one each before they heard of each other. */
+/** Two devices may have started one each before they heard of each other, on two jobs or on one. */
 export function runningTimerFor(jobId: string): TimeEntry | undefined {
-  return lists.timeEntries.findLast((session) => session.jobId === jobId && isRunning(session));
+  return jobSessions(jobId).find(isRunning);
 }
 
 function isRunning({ start, end, who }: TimeEntry): boolean {
@@ -42,11 +43,16 @@ export function timerSessionMs({ start, end }: TimeEntry, now = Date.now()): num
   return Math.max(0, length || 0);
 }
 
-/** The sessions of a job, the crew's too, in the order in which they began. */
+/**
+ * The sessions of a job, the crew's too, in the order in which they began. A timer that was started
+ * twice counts from its first start.
+ */
 export function jobSessions(jobId: string): TimeEntry[] {
-  return lists.timeEntries
+  const sessions = lists.timeEntries
     .filter((session) => session.jobId === jobId)
     .sort((one, other) => Date.parse(one.start ?? '') - Date.parse(other.start ?? '') || 0);
+  const running = sessions.find(isRunning);
+  return sessions.filter((session) => session === running || !isRunning(session));
 }
 
 export function jobTimeMs(jobId: string): number {
@@ -56,10 +62,6 @@ export function jobTimeMs(jobId: string): number {
 export function timerOverrun(): TimeEntry | undefined {
   const running = runningTimer();
   return running && timerSessionMs(running) > TIMER_OVERRUN_MS ? running : undefined;
-}
-
-export function newSessionId(): string {
-  return `tm_${Date.now()}_${Math.floor(Math.random() * 1_000_000)}`;
 }
 
 /** Starts a session, and ends the one on another job; answers the one that runs on this job. */
@@ -74,7 +76,7 @@ export function timerStart(jobId: string, silent = false): TimeEntry | undefined
 
   const before = timerStop(undefined, true);
   for (const other of lists.timeEntries.filter(isRunning)) timerStop(other.jobId, true);
-  const id = newSessionId();
+  const id = freshId('tm_');
   put('timeEntries', {
     id,
     jobId,
@@ -91,8 +93,11 @@ export function timerStart(jobId: string, silent = false): TimeEntry | undefined
 
 /** Ends the running session: of whichever job, or only when it's this one's. */
 export function timerStop(jobId?: string, silent = false): TimeEntry | undefined {
-  const running = jobId ? runningTimerFor(jobId) : runningTimer();
+  const timed = jobId ?? runningTimer()?.jobId ?? '';
+  const running = runningTimerFor(timed);
   const ended = change('timeEntries', running?.id, { end: new Date().toISOString() });
+  const again = lists.timeEntries.filter((other) => other.jobId === timed && isRunning(other));
+  if (again.length) remove('timeEntries', ...again.map(({ id }) => id));
   if (ended && !silent) toast(`Timer stopped — ${fmtDur(timerSessionMs(ended))} on this job`);
   return ended;
 }

@@ -1,5 +1,6 @@
 /** "Time on this job" on the job's screen. */
 import { durToMins, fmtDate } from '#core/days';
+import { isFinished } from '#core/job-statuses';
 import type { Job, TimeEntry } from '#core/types';
 import { find } from '#data/records';
 import { html, nothing, type Paintable, repeat, type TemplateResult } from '#ui/paint';
@@ -15,7 +16,6 @@ import { openTimerAdd, openTimerEdit, timerFormModal } from './timer-form';
 import { timerOverrunModal } from './timer-overrun';
 import { _timeDay, _timeOfDay, fmtDur } from './timer-texts';
 
-const FINISHED = ['done', 'invoiced', 'finalised', 'paid'];
 /** Nobody books to the minute. */
 const WORTH_A_LINE_MS = 5 * 60_000;
 
@@ -39,13 +39,14 @@ export function timerJobBlockHTML(jobId: string): Paintable {
     <ul class="timer-sessions">
       ${repeat(sessions, ({ id }) => id, sessionRow)}
     </ul>
-    <button
-      type="button"
-      class="btn wide ${isRunning ? 'danger' : ''}"
-      @click=${() => toggleJobTimer(jobId)}
-    >
-      ${isRunning ? '■ Stop timer' : '▶ Start timer'}
-    </button>`;
+    ${timerButton(isRunning, () => toggleJobTimer(jobId))}`;
+}
+
+/** Two buttons, not one that changes: the second half of a double click would undo the first. */
+export function timerButton(isRunning: boolean, toggle: () => void): TemplateResult {
+  return isRunning
+    ? html`<button type="button" class="btn wide danger" @click=${toggle}>■ Stop timer</button>`
+    : html`<button type="button" class="btn wide" @click=${toggle}>▶ Start timer</button>`;
 }
 
 function total(job: Job, isRunning: boolean): TemplateResult {
@@ -62,8 +63,7 @@ function total(job: Job, isRunning: boolean): TemplateResult {
 export function againstBooked({ duration, status }: Job, time: number): Paintable {
   const booked = durToMins(duration) * 60_000;
   const over = time - booked;
-  if (!booked || !FINISHED.includes(status ?? '') || Math.abs(over) < WORTH_A_LINE_MS)
-    return nothing;
+  if (!booked || !isFinished({ status }) || Math.abs(over) < WORTH_A_LINE_MS) return nothing;
   return over > 0
     ? html`<p class="notice orange">Ran ${fmtDur(over)} over what you booked</p>`
     : html`<p class="notice green">Came in ${fmtDur(-over)} under what you booked</p>`;

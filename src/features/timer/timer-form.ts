@@ -1,5 +1,6 @@
 /** Sessions entered or corrected by hand. */
 import { todayStr } from '#core/days';
+import { freshId } from '#core/records';
 import type { TimeEntry } from '#core/types';
 import { change, find, put } from '#data/records';
 import { flashField } from '#ui/flash-field';
@@ -8,7 +9,7 @@ import { toast } from '#ui/message-bar';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
-import { newSessionId, timerDeleteSession } from './job-timer';
+import { timerDeleteSession } from './job-timer';
 import { endAfter } from './timer-overrun';
 import { _hhmm, _timeDay } from './timer-texts';
 
@@ -111,7 +112,7 @@ export function saveTimerSession(): void {
       ...(note !== openedWith.note && { note }),
     });
   } else {
-    put('timeEntries', { id: newSessionId(), jobId: _timerEditJobId, ...times, who: '', note });
+    put('timeEntries', { id: freshId('tm_'), jobId: _timerEditJobId, ...times, who: '', note });
   }
   closeM('m-tmr-edit');
   toast(isSaved ? 'Time saved' : 'This time entry has been deleted');

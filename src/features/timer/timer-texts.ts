@@ -1,5 +1,5 @@
 /** How sessions of work read: lengths, times of day, the job they were on. */
-import { fmtTime, localDayStr } from '#core/days';
+import { fmtTime, localDayStr, localTimeStr } from '#core/days';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
 
@@ -14,10 +14,7 @@ export function fmtDur(time: number): string {
 
 /** A timestamp's local time of day, as '14:30'; '' when it's invalid. */
 export function _hhmm(instant: string | null | undefined): string {
-  const date = new Date(instant ?? '');
-  if (Number.isNaN(date.getTime())) return '';
-  const twoDigits = (number: number) => String(number).padStart(2, '0');
-  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+  return localTimeStr(new Date(instant ?? ''));
 }
 
 /** The same as '2:30pm'. */

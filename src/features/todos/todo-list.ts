@@ -75,6 +75,11 @@ export function setTodoFilter(filter: TodoFilter): void {
   renderTodos();
 }
 
+/** For the next business. */
+export function resetTodoFilter(): void {
+  todoFilter = 'all';
+}
+
 export function renderTodos(): void {
   const groups = todoGroups();
   const open = lists.todos.filter(({ done }) => !done).length;

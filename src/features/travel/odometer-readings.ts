@@ -2,7 +2,7 @@
 import { isObject, parseObject } from '#core/text';
 import type { OdometerReading } from '#core/types';
 import { lists } from '#data/lists';
-import { find, put, receive, remove, seed } from '#data/records';
+import { find, putShared, receive, remove, seed } from '#data/records';
 import { readText, removeKey, writeText } from '#data/storage';
 import { dk, K } from '#data/store';
 import { _activeVehicleId, DEFAULT_VEHICLE_ID } from './vehicles';
@@ -56,7 +56,8 @@ export function setOdoReading(
     (stored.end ?? null) === (end ?? null) &&
     Boolean(stored.startFound) === startFound;
   if (same) return;
-  put('odo', {
+  // The phone reads the start of the day, and somebody else may note its end.
+  putShared('odo', {
     ...stored,
     id: _odoId(vehicleId, date),
     vid: vehicleId,

@@ -1,5 +1,6 @@
 /** The last drive of a day closes its chain: from the last stop that was logged back home. */
 import { jobOccursOnDay, todayStr } from '#core/days';
+import { isClosed } from '#core/job-statuses';
 import type { Trip } from '#core/types';
 import { HOME_ADDR } from '#data/business';
 import { lists } from '#data/lists';
@@ -18,7 +19,6 @@ import {
 } from './trips';
 import { _activeVehicleId, _kmVehId } from './vehicles';
 
-const CLOSED = ['done', 'invoiced', 'paid', 'finalised', 'cancelled'];
 const FAILED = 'Google couldn’t verify the road route';
 
 /** The days whose trip home is being measured. */
@@ -98,7 +98,7 @@ function isDayFinished(date: string): boolean {
   const jobs = lists.jobs.filter((job) => !job.seriesHidden && jobOccursOnDay(job, date));
   return (
     jobs.length > 0 &&
-    jobs.every((job) => CLOSED.includes(job.status ?? '')) &&
+    jobs.every(isClosed) &&
     !_dayStops(date).some(({ id, kind }) =>
       kind === 'visit' ? !isVisitKmTicked(id, date) : kind === 'trip' && isStillBooked(id, date),
     )

@@ -40,11 +40,13 @@ export interface ProposedChange {
 export async function proposeChange(change: ProposedChange): Promise<void> {
   _voiceShowTranscript(voice._voiceTranscript);
   voice._voiceActPending = change.write;
-  _voiceActCard(change);
+  _voiceActCard(change, _voiceCanHearAnswers() ? 'say yes to confirm' : TAP);
   if (await _voiceConfirmAct(change.question, change.status)) voiceActConfirm();
+  // Nobody listens any more.
+  else if (voice._voiceActPending === change.write) _voiceActCard(change, TAP);
 }
 
-function _voiceActCard({ title, lines, button }: ProposedChange): void {
+function _voiceActCard({ title, lines, button }: ProposedChange, how: string): void {
   _voiceShowResult(
     outcomeCard(
       title,
@@ -53,7 +55,7 @@ function _voiceActCard({ title, lines, button }: ProposedChange): void {
         { label: button, press: voiceActConfirm, look: 'gold' },
         { label: 'Cancel', press: voiceActCancel },
       ],
-      html`<p class="voice-question">${_voiceCanHearAnswers() ? 'say yes to confirm' : TAP}</p>`,
+      html`<p class="voice-question">${how}</p>`,
     ),
   );
 }

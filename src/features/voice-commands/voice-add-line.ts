@@ -1,4 +1,5 @@
 import { fmtDate, fmtTime } from '#core/days';
+import { isBilled } from '#core/job-statuses';
 import { docTotal, inCents } from '#core/money';
 import { toCents } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
@@ -18,6 +19,7 @@ import { _voiceDocDesc, _voiceJobDesc } from './voice-labels';
 import { endTake, giveUp, leaveVoice, outcomeCard } from './voice-outcome';
 import { _voiceDisambiguate } from './voice-pick-list';
 import { _voiceResolveDocs, _voiceResolveJobs } from './voice-records';
+import { showGone } from './voice-refusals';
 import { _voiceSpokenMoney } from './voice-times';
 
 interface NewLine {
@@ -142,8 +144,12 @@ function _voiceApplyLine(record: Job | Doc, { desc, qty, price }: NewLine): void
 }
 
 function storeOnJob(jobId: string, line: LineItem): boolean {
-  const lineItems = [...(find('jobs', jobId)?.lineItems ?? []), line];
-  return Boolean(change('jobs', jobId, { lineItems })) || gone('That job has been deleted');
+  const job = find('jobs', jobId);
+  if (!job) return gone('That job has been deleted');
+  // Nobody would bill it any more.
+  if (isBilled(job)) return gone('That job has been invoiced already');
+  change('jobs', jobId, { lineItems: [...(job.lineItems ?? []), line] });
+  return true;
 }
 
 /** It may have been paid, voided or deleted while the card was waiting. */
@@ -162,5 +168,6 @@ function storeOnDoc(docId: string, line: LineItem): boolean {
 
 function gone(message: string): false {
   toast(message);
+  showGone(message);
   return false;
 }

@@ -1,3 +1,4 @@
+import { _voiceSetStatus } from '#features/voice/voice-panel';
 import { _voiceRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceConfirmRound } from './voice-confirmation';
@@ -6,7 +7,8 @@ import { _voiceMarkDoneInvListen } from './voice-invoice-offer';
 
 /** The mic was tapped while a card waits for its answer: listens once more. */
 export function askAgain(): Promise<void> {
-  if (voice._voiceBatch) return _voiceRound(_voiceBatchListen);
-  if (voice._voiceMarkDoneInv) return _voiceRound(_voiceMarkDoneInvListen);
-  return _voiceConfirmRound(false);
+  const { _voiceBatch, _voiceMarkDoneInv } = voice;
+  if (!_voiceBatch && !_voiceMarkDoneInv) return _voiceConfirmRound(false);
+  _voiceSetStatus('Listening…');
+  return _voiceRound(_voiceBatch ? _voiceBatchListen : _voiceMarkDoneInvListen);
 }

@@ -7,6 +7,7 @@ import type { PendingKind, SendDecision } from '#features/voice/voice-pending';
 import { dropPending, voice } from '#features/voice/voice-session';
 import { swipeDone } from '#features/schedule/swipe-done';
 import { _voiceCommitJob } from './voice-commit';
+import { _voiceConfirmStart } from './voice-confirmation';
 import { _voiceMarkDonePostInvoice } from './voice-invoice-offer';
 import { showGone, showRefusal } from './voice-refusals';
 import { _voiceShowSavedCard } from './voice-saved-card';
@@ -23,6 +24,8 @@ vi.mock('#features/schedule/swipe-done', () => ({
     );
   }),
 }));
+vi.mock('#features/voice/voice-panel', () => ({ _voiceShowResult: vi.fn() }));
+vi.mock('./voice-confirmation', () => ({ _voiceConfirmStart: vi.fn() }));
 vi.mock('./voice-invoice-offer', () => ({ _voiceMarkDonePostInvoice: vi.fn() }));
 vi.mock('./voice-refusals', () => ({ showGone: vi.fn(), showRefusal: vi.fn() }));
 vi.mock('./voice-saved-card', () => ({ _voiceShowSavedCard: vi.fn() }));
@@ -53,20 +56,16 @@ beforeEach(() => {
   hold('jobs', [JOB]);
 });
 
-function commit(
-  kind: PendingKind,
-  record: Job | Doc,
-  meta: SendDecision | null = null,
-  isSpoken = true,
-): boolean {
+function commit(kind: PendingKind, record: Job | Doc, meta: SendDecision | null = null): boolean {
+  voice._voiceSkipSayWord = false;
   Object.assign(voice, {
     _voicePendingKind: kind,
     _voicePendingJob: record,
     _voicePendingMeta: meta,
     _voicePendingChecks: ['check it'],
-    _voiceConfirmBusy: isSpoken,
   });
   const isSending = _voiceCommitJob();
+  if (voice._voicePendingJob) return isSending;
   // Whatever comes a second time finds nothing.
   expect(_voiceCommitJob()).toBe(false);
   return isSending;
@@ -85,7 +84,6 @@ test.each<[string, Partial<Doc>, boolean]>([
   expect(_voiceShowSavedCard).toHaveBeenCalledExactlyOnceWith(lists.docs[0], ['check it']);
 
   // The stored one is refused aloud instead.
-  voice._voiceSkipSayWord = false;
   expect(commit('send', lists.docs[0]!)).toBe(isSent);
   expect(voice._voiceSkipSayWord).toBe(!isSent);
   expect(showRefusal).toHaveBeenCalledTimes(isSent ? 0 : 1);
@@ -131,16 +129,33 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; isOffered: boolean }
   expect(voice._voiceSkipSayWord).toBe(isOffered);
 });
 
-test('a job that was finished or deleted meanwhile isn’t said to be done', () => {
+test('a job that was finished, billed or deleted meanwhile isn’t done or billed again', () => {
+  const sent: Doc = { ...INVOICE, id: 'j_1_inv', status: 'sent' };
+  hold('docs', [sent]);
+  commit('invjob', { ...INVOICE, id: 'j_1_inv' }, { jobId: 'j_1', markDone: true, sendIt: true });
   hold('jobs', [{ ...JOB, status: 'invoiced' }]);
   commit('jobdone', JOB);
   hold('jobs', []);
-  commit('jobdone', JOB, null, false);
-  expect(vi.mocked(showGone).mock.calls).toEqual([
-    ['That job is already invoiced'],
-    ['That job isn’t there any more'],
+  commit('jobdone', JOB);
+  commit('invjob', INVOICE, { jobId: 'j_1' });
+  expect(vi.mocked(showGone).mock.calls.flat()).toEqual([
+    'That job has been invoiced already',
+    'That job is already invoiced',
+    'That job isn’t there any more',
+    'That job isn’t there any more',
   ]);
   expect(swipeDone).not.toHaveBeenCalled();
-  // After a tap there is no word to leave out: the next confirmation says its own.
-  expect(voice._voiceSkipSayWord).toBe(false);
+  expect(emailWithPDF).not.toHaveBeenCalled();
+  expect(lists.docs).toEqual([sent]);
+  // No "Done." or "Saved as a draft." comes after it.
+  expect(voice._voiceSkipSayWord).toBe(true);
+});
+
+test('a document that was changed since it was read back is read again, not sent', () => {
+  hold('docs', [{ ...QUOTE, items: [{ ...LINE, price: '600' }] }]);
+  expect(commit('send', QUOTE)).toBe(false);
+  expect(emailWithPDF).not.toHaveBeenCalled();
+  expect(voice._voicePendingJob).toBe(lists.docs[0]);
+  expect(_voiceConfirmStart).toHaveBeenCalledOnce();
+  expect(commit('send', lists.docs[0]!)).toBe(true);
 });

@@ -13,12 +13,19 @@ import { setJobStatus } from '#features/jobs/job-status';
 import { geoStampDoc, geoStampJob } from '#features/places/geocoding';
 import { swipeDone } from '#features/schedule/swipe-done';
 import { _vlogEnd } from '#features/voice/voice-log';
+import { _voiceShowResult } from '#features/voice/voice-panel';
 import type { SendDecision } from '#features/voice/voice-pending';
 import { voice } from '#features/voice/voice-session';
+import { toast } from '#ui/message-bar';
+import { nothing } from '#ui/paint';
+import { _voiceConfirmStart } from './voice-confirmation';
 import { isDoc, refusalOf } from './voice-doc-checks';
 import { _voiceMarkDonePostInvoice } from './voice-invoice-offer';
-import { _voiceShowSavedCard } from './voice-saved-card';
+import { _voiceDocReadbackText } from './voice-read-back';
 import { showGone, showRefusal } from './voice-refusals';
+import { _voiceShowSavedCard } from './voice-saved-card';
+
+const NO_JOB = 'That job isn’t there any more';
 
 /**
  * The one place where what was confirmed by voice is saved, sent or finished. Answers whether a
@@ -48,6 +55,13 @@ export function _voiceCommitJob(): boolean {
   return saveDoc(record, meta ?? {}, checks);
 }
 
+/** Says, in place of any closing word, why nothing was done. */
+function refuse(reason: string): false {
+  voice._voiceSkipSayWord = true;
+  showGone(reason);
+  return false;
+}
+
 function showSaved(record: Job | Doc, checks: readonly string[] | null): void {
   voice._voiceSavedJobId = record.id;
   _voiceShowSavedCard(record, checks ?? []);
@@ -66,8 +80,7 @@ function saveJob(job: Job): Job {
 function finishJob({ id }: Job): Job | null {
   const job = find('jobs', id);
   if (!job || isClosed(job)) {
-    hushClosingWord();
-    showGone(job ? `That job is already ${job.status}` : 'That job isn’t there any more');
+    refuse(job ? `That job is already ${job.status}` : NO_JOB);
     return null;
   }
   const offersInvoice = canOfferInvoice(job);
@@ -75,9 +88,8 @@ function finishJob({ id }: Job): Job | null {
   swipeDone(id);
   _vlogEnd('marked-done');
   if (!offersInvoice) return find('jobs', id) ?? job;
-  hushClosingWord();
-  const email = find('custs', job.customerId)?.email || job.custEmail || '';
-  _voiceMarkDonePostInvoice(id, email);
+  voice._voiceSkipSayWord = true;
+  _voiceMarkDonePostInvoice(id);
   return null;
 }
 
@@ -88,18 +100,23 @@ function canOfferInvoice(job: Job): boolean {
   return !invoiceOfJob(job.id) && buildInvoiceFromJob(job) !== null;
 }
 
-/** The round that has committed says no word of its own. After a tap there is none. */
-function hushClosingWord(): void {
-  voice._voiceSkipSayWord = voice._voiceConfirmBusy;
-}
-
 function sendStored(confirmed: Doc, checks: readonly string[] | null): boolean {
   const doc = find('docs', confirmed.id);
-  const refusal = doc && refusalOf(doc);
-  if (!doc || refusal) {
-    hushClosingWord();
-    if (doc && refusal) showRefusal(doc, refusal);
-    else showGone(`${confirmed.number} isn’t there any more`);
+  if (!doc) return refuse(`${confirmed.number} isn’t there any more`);
+  const refusal = refusalOf(doc);
+  if (refusal) {
+    voice._voiceSkipSayWord = true;
+    showRefusal(doc, refusal);
+    return false;
+  }
+  if (_voiceDocReadbackText(doc) !== _voiceDocReadbackText(confirmed)) {
+    // Nobody has agreed to send what it says by now.
+    voice._voiceSkipSayWord = true;
+    toast(`${doc.number} has just been changed — check it again`);
+    voice._voicePendingJob = doc;
+    // With new buttons: the second half of a double click must not press them.
+    _voiceShowResult(nothing);
+    _voiceConfirmStart();
     return false;
   }
   void emailWithPDF(doc.id, true);
@@ -110,6 +127,9 @@ function sendStored(confirmed: Doc, checks: readonly string[] | null): boolean {
 
 function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null): boolean {
   const isOfJob = voice._voicePendingKindLast === 'invjob';
+  if (isOfJob && !find('jobs', meta.jobId)) return refuse(NO_JOB);
+  // Somebody else has billed it while the card was waiting.
+  if (isOfJob && invoiceOfJob(meta.jobId!)) return refuse('That job has been invoiced already');
   const saved = storeVoiceDoc(doc);
   if (isOfJob && meta.jobId) {
     const { jobId } = meta;

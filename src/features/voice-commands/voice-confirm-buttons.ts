@@ -34,20 +34,31 @@ export async function voiceReadAgain(): Promise<void> {
   }
 }
 
+/**
+ * Commits what was confirmed, and answers whether a document is on its way to its customer; null
+ * when something else has the last word.
+ */
+export function commitPending(): boolean | null {
+  voice._voiceToken = null;
+  voice._voiceState = 'idle';
+  const isSending = _voiceCommitJob();
+  const isTold = voice._voiceSkipSayWord;
+  voice._voiceSkipSayWord = false;
+  return isTold ? null : isSending;
+}
+
 /** "Save", "Send Now" or "Mark Done". */
 export function voiceConfirmSave(): void {
   if (!voice._voicePendingJob) return;
   _voiceEndRound();
-  voice._voiceToken = null;
-  voice._voiceState = 'idle';
-  _voiceCommitJob();
+  commitPending();
 }
 
 export function voiceSaveDraft(): void {
   if (!voice._voicePendingJob) return;
   if (voice._voicePendingMeta) voice._voicePendingMeta.sendIt = false;
-  voiceConfirmSave();
-  void _voiceSpeak('Saved as a draft.');
+  _voiceEndRound();
+  if (commitPending() !== null) void _voiceSpeak('Saved as a draft.');
 }
 
 export function voiceConfirmSendNow(): void {

@@ -15,6 +15,7 @@ vi.mock('#features/voice/voice-panel', () => ({
   _voiceShowResult: vi.fn(),
   _voiceMicVisual: vi.fn(),
   enableMic: vi.fn(),
+  isPanelCovered: () => false,
   _voiceResetUI: () => {
     nextTake();
     dropPending();

@@ -9,11 +9,11 @@ import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { _voiceMintToken, _voiceTokenMatch } from '#features/voice/voice-token';
-import { _voiceCommitJob } from './voice-commit';
 import {
   _voiceCanSendUndecided,
   _voiceIsSendAction,
   canFindAnother,
+  commitPending,
   proposeNext,
 } from './voice-confirm-buttons';
 import { _voiceRenderConfirmCard } from './voice-confirm-card';
@@ -147,12 +147,8 @@ async function follow(answer: Answer): Promise<void> {
   if (isChoice) {
     voice._voicePendingMeta = { ...voice._voicePendingMeta, sendIt: answer === 'send' };
   }
-  voice._voiceToken = null;
-  voice._voiceState = 'idle';
-  const isSending = _voiceCommitJob();
-  const isTold = voice._voiceSkipSayWord;
-  voice._voiceSkipSayWord = false;
-  if (!isTold) await _voiceSpeak(isChoice ? choiceWord(isSending) : closingWord());
+  const isSending = commitPending();
+  if (isSending !== null) await _voiceSpeak(isChoice ? choiceWord(isSending) : closingWord());
 }
 
 function choiceWord(isSending: boolean): string {

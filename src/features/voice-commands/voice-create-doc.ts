@@ -5,6 +5,7 @@ import { newDoc } from '#features/documents/doc-editor';
 import { freshDoc, usualNotes } from '#features/documents/doc-start';
 import type { VoiceConfidence, VoiceFields } from '#features/voice/voice-intent';
 import { _vlogSet } from '#features/voice/voice-log';
+import { _voiceSetStatus } from '#features/voice/voice-panel';
 import type { SendDecision } from '#features/voice/voice-pending';
 import { sameTake, voice } from '#features/voice/voice-session';
 import { html } from '#ui/paint';
@@ -103,6 +104,7 @@ function sendDecision(doc: Doc, asksToSend: boolean, checks: string[]): SendDeci
 /** A document without lines is of no use: the words go into the editor instead. */
 function offerEditor(type: DocType, f: VoiceFields, transcript: string): void {
   voice._voiceLastDocAttempt = { type, f, transcript };
+  _voiceSetStatus('Nothing to bill heard');
   _voiceOfferFallback(
     transcript,
     `I couldn’t pick out any billable lines for that ${type}. Your words are safe below — you can open the editor with them, or try again mentioning the work and amounts.`,

@@ -1,4 +1,5 @@
 import { addDays, fmtDate, todayStr } from '#core/days';
+import { isFinished } from '#core/job-statuses';
 import { newJob } from '#features/jobs/job-form';
 import { statusDot } from '#features/schedule/job-look';
 import type { VoiceFields } from '#features/voice/voice-intent';
@@ -65,6 +66,7 @@ function dayWord(day: string): string {
 }
 
 function statusBadge({ status }: AgendaItem): Paintable {
-  const isOver = status === 'done' || status === 'invoiced' || status === 'paid';
-  return isOver ? badge(status.toUpperCase(), statusDot(status)) : nothing;
+  return status && isFinished({ status })
+    ? badge(status.toUpperCase(), statusDot(status))
+    : nothing;
 }

@@ -5,7 +5,7 @@ import { _vlogEnd, _vlogSet } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import type { AddressedEmail } from '#features/voice/voice-pending';
 import { sameTake } from '#features/voice/voice-session';
-import { toast } from '#ui/message-bar';
+import { toastAction } from '#ui/message-bar';
 import { control, html, type Paintable } from '#ui/paint';
 import { _voiceHandOffReset, type CardButton, leaveVoice, outcomeCard } from './voice-outcome';
 
@@ -16,7 +16,7 @@ export async function announceAndSend(email: AddressedEmail): Promise<void> {
   _voiceEmailCard(`Sending to ${email.who}…`, email);
   await _voiceHandOffReset(`Emailing ${email.who}. It is on screen if you want to check it.`);
   if (isOn()) await sendNow(email);
-  else toast(`The email to ${email.who} was not sent.`);
+  else toastAction(`The email to ${email.who} was not sent.`, 'Open it', () => openByHand(email));
 }
 
 /** The card says what has become of it, and keeps the words of what didn't go out. */
@@ -31,12 +31,15 @@ export async function sendNow(email: AddressedEmail): Promise<void> {
     return;
   }
   _vlogEnd('email-failed');
-  const open = () => leaveVoice(() => writeByHand(email));
   _voiceEmailCard(
     mayHaveArrived(email) ? 'The email may not have arrived' : 'Email not sent',
     email,
-    [{ label: 'Open the email', press: open }],
+    [{ label: 'Open the email', press: () => openByHand(email) }],
   );
+}
+
+function openByHand(email: AddressedEmail): void {
+  leaveVoice(() => writeByHand(email));
 }
 
 /** Nobody answered in time: only the log of e-mails tells that from a refusal. */

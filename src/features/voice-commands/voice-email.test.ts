@@ -4,7 +4,7 @@ import { hold, lists } from '#data/lists';
 import { openCompose } from '#features/inbox/composer';
 import { _cmpDeliver } from '#features/inbox/message-delivery';
 import { dropPending, nextTake, voice } from '#features/voice/voice-session';
-import { toast } from '#ui/message-bar';
+import { toast, toastAction } from '#ui/message-bar';
 import { _voiceSendEmail } from './voice-email';
 import { enter, lastWords, shown, tap } from './voice-stage';
 
@@ -21,6 +21,10 @@ vi.mock(
   '#features/voice/voice-listening',
   async () => (await import('./voice-stage')).listeningModule,
 );
+vi.mock('#ui/screens', async (original) => ({
+  ...(await original<object>()),
+  closeScreen: vi.fn(),
+}));
 vi.mock('#features/inbox/composer', () => ({ openCompose: vi.fn() }));
 vi.mock('#features/inbox/message-delivery', async (original) => ({
   ...(await original<object>()),
@@ -142,12 +146,20 @@ test.each([
   },
 );
 
-test('whoever leaves before it has gone is told so, and nothing is sent', async () => {
+test('whoever leaves before it has gone is told so, and can still write it', async () => {
   enter(['yes']);
   const sending = _voiceSendEmail({ body, customerName: 'Mary Walsh' }, 'email Mary');
   nextTake();
   dropPending();
   await sending;
   expect(mailed()).toEqual([]);
-  expect(toast).toHaveBeenCalledWith('The email to Mary Walsh was not sent.');
+  const [message, , open] = vi.mocked(toastAction).mock.calls[0]!;
+  expect(message).toBe('The email to Mary Walsh was not sent.');
+  open();
+  expect(openCompose).toHaveBeenCalledWith(
+    'mary@example.com',
+    'The tiles are in',
+    undefined,
+    undefined,
+  );
 });

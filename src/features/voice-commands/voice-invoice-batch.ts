@@ -23,6 +23,7 @@ import { billedByVoice, storeVoiceDoc } from './voice-commit';
 import { refusalOf } from './voice-doc-checks';
 import { badge, listRow, voiceList } from './voice-list';
 import { type CardButton, cardButtons, endTake, leaveVoice, outcomeCard } from './voice-outcome';
+import { showGone } from './voice-refusals';
 import { tokenBlock, tokenWords } from './voice-token-block';
 
 /** The drafted invoices of a day: shown, and stored together on one answer, or not at all. */
@@ -44,6 +45,12 @@ function sendsSome(batch: InvoiceBatch): boolean {
   return batch.drafts.some((draft) => willSend(batch, draft));
 }
 
+/** Where no answer can be heard, the card decides about sending, too. */
+function offersSend(batch: InvoiceBatch): boolean {
+  const isSendable = batch.drafts.some(({ refusal }) => !refusal);
+  return sendsSome(batch) || (isSendable && !_voiceCanHearAnswers());
+}
+
 function willSend({ sendReq }: InvoiceBatch, { refusal }: BatchDraft): boolean {
   return sendReq && !refusal;
 }
@@ -57,11 +64,13 @@ function summaryOf(batch: InvoiceBatch): string {
 }
 
 function wayOn(batch: InvoiceBatch): string {
-  const isSend = sendsSome(batch);
   if (!_voiceCanHearAnswers()) {
-    return isSend ? 'Tap send or save on the card.' : 'Nothing sent yet — tap save on the card.';
+    const way = offersSend(batch) ? 'send or save' : 'save';
+    return sendsSome(batch)
+      ? `Tap ${way} on the card.`
+      : `Nothing sent yet — tap ${way} on the card.`;
   }
-  if (isSend) {
+  if (sendsSome(batch)) {
     return `Say ${tokenWords()} to send ${whichGo(batch, 'the')}, or save them as drafts.`;
   }
   const these = batch.drafts.length === 1 ? 'it as draft' : 'them as drafts';
@@ -141,7 +150,7 @@ function questionOf(batch: InvoiceBatch): Paintable {
   const these = count === 1 ? 'this draft' : `these ${count} drafts`;
   const how = _voiceCanHearAnswers()
     ? `Say “yes” to save ${these}, or “no” to discard`
-    : `Tap below to save ${these}, or Cancel`;
+    : `Tap below to ${offersSend(batch) ? 'send or save' : 'save'} ${these}, or Cancel`;
   return html`<div class="voice-question">
     <p>Nothing sent yet.</p>
     <p>${how}</p>
@@ -151,15 +160,15 @@ function questionOf(batch: InvoiceBatch): Paintable {
 function buttonsOf(batch: InvoiceBatch): CardButton[] {
   const { drafts } = batch;
   const sendable = drafts.filter(({ refusal }) => !refusal).length;
-  const offersSend = sendsSome(batch) || (sendable > 0 && !_voiceCanHearAnswers());
+  const isSend = offersSend(batch);
   const save = drafts.length === 1 ? 'Save as draft' : 'Save all as drafts';
   const isAll = sendable === drafts.length;
   const send = isAll ? 'Send' : `Send ${sendable} of ${drafts.length}`;
   return [
-    ...(offersSend
+    ...(isSend
       ? [{ label: send, press: () => _voiceBatchCommit(true), look: 'gold' } as const]
       : []),
-    { label: save, press: () => _voiceBatchCommit(false), look: offersSend ? undefined : 'gold' },
+    { label: save, press: () => _voiceBatchCommit(false), look: isSend ? undefined : 'gold' },
     { label: 'Cancel', press: voiceBatchDiscard },
   ];
 }
@@ -218,15 +227,16 @@ function voiceBatchDiscard(): void {
 function _voiceBatchCommit(isSend: boolean): void {
   const batch = takeBatch();
   if (!batch) return;
-  const saved = batch.drafts.flatMap((draft) => store(draft) ?? []);
+  const left: string[] = [];
+  const saved = batch.drafts.flatMap((draft) => {
+    const stored = store(draft);
+    if (!stored) left.push(customerOf(draft.doc) || 'a client');
+    return stored ?? [];
+  });
   const sent = isSend ? saved.filter(({ refusal }) => !refusal) : [];
   for (const { doc } of sent) void emailWithPDF(doc.id, true);
   if (!saved.length) {
-    endTake({
-      outcome: 'batch-gone',
-      status: 'Nothing invoiced',
-      spoken: 'Those jobs have been invoiced already.',
-    });
+    showGone('Those jobs have been invoiced already');
     return;
   }
   const invoices = counted(saved.length, 'invoice');
@@ -246,6 +256,7 @@ function _voiceBatchCommit(isSend: boolean): void {
       [
         `Total ${totalOf(saved.map(({ doc }) => doc))}`,
         kept ? `${kept} saved as draft${reasonOf(saved)}` : '',
+        left.length ? `Invoiced or deleted meanwhile: ${left.join(', ')}` : '',
       ],
       [{ label: 'View invoices', press: () => leaveVoice(() => show('docs')) }],
     ),

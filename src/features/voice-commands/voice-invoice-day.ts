@@ -1,3 +1,4 @@
+import { isBilled } from '#core/job-statuses';
 import type { Job } from '#core/types';
 import { buildInvoiceFromJob, invoiceOfJob } from '#features/documents/invoice-from-job';
 import type { VoiceFields } from '#features/voice/voice-intent';
@@ -68,7 +69,7 @@ export function _voiceInvoiceDay(
 function isUnbilled(job: Job): boolean {
   const { status, customerId, customerName } = job;
   // Marked invoiced or paid by hand, it has been billed outside the app.
-  if (status === 'invoiced' || status === 'paid' || status === 'quote-pending') return false;
+  if (isBilled(job) || status === 'quote-pending') return false;
   if (job.ongoing && !job.dateTo) return false;
   if (!customerId && !customerName?.trim()) return false;
   return !invoiceOfJob(job.id) && buildInvoiceFromJob(job) !== null;

@@ -62,7 +62,8 @@ function checksOf(invoice: Doc, isAsked: boolean): string[] {
     checks.push('it totals $0.00 — saving as a draft instead of sending');
   }
   if (isAsked && !refusal) {
-    checks.push(`will send to ${recipientOf(invoice) || 'the property manager'} after you confirm`);
+    // Read on the card of what was confirmed.
+    checks.push(`sending to ${recipientOf(invoice) || 'the property manager'}`);
     if (!_voiceDocHasPhotos(invoice)) checks.push('no photos attached');
   }
   return checks;

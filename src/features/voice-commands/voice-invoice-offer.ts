@@ -21,13 +21,14 @@ import { billedByVoice, storeVoiceDoc } from './voice-commit';
 import { type CardRow, totalOf } from './voice-confirm-card';
 import { type Refusal, refusalOf } from './voice-doc-checks';
 import { type CardButton, endTake, leaveVoice, outcomeCard } from './voice-outcome';
+import { showGone } from './voice-refusals';
 import { tokenBlock, tokenWords } from './voice-token-block';
 
 /** Offers the invoice of a job that has just been marked done by voice. Only the job is done yet. */
 
 const ANSWER_MS = 9000;
 
-export function _voiceMarkDonePostInvoice(jobId: string, _email?: string): void {
+export function _voiceMarkDonePostInvoice(jobId: string): void {
   const invoice = buildInvoiceFromJob(find('jobs', jobId));
   if (!invoice) {
     _voiceEndRound();
@@ -122,11 +123,7 @@ function _voiceMarkDoneInvCommit(isSend: boolean): void {
   if (!offered) return;
   const { jobId } = offered;
   if (!jobId || invoiceOfJob(jobId)) {
-    endTake({
-      outcome: 'md-already-invoiced',
-      status: 'That job has an invoice already',
-      spoken: 'That job has been invoiced already.',
-    });
+    showGone('That job has been invoiced already');
     return;
   }
   const invoice = storeVoiceDoc(offered);

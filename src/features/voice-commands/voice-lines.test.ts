@@ -55,6 +55,9 @@ test.each([
   'twenty mil pipe',
   '15 amp power point',
   '12 metre ladder',
+  '900 cooktop',
+  '600 wide vanity',
+  '5 star gas heater',
   'two and a half hours labour',
   'two-pack epoxy',
   'gutter',
@@ -70,6 +73,7 @@ test('what is measured out is counted', () => {
   });
   expect(_voiceExtractQty('5 kg of nails').qty).toBe(5);
   expect(_voiceExtractQty('3 door handles').qty).toBe(3);
+  expect(_voiceExtractQty('3 90x45 pine').qty).toBe(3);
 });
 
 test.each<[string, number | undefined]>([

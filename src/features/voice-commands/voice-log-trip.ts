@@ -11,6 +11,7 @@ import { _activeVehicleId } from '#features/travel/vehicles';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { _voiceSetStatus, _voiceShowTranscript } from '#features/voice/voice-panel';
 import { sameTake, voice } from '#features/voice/voice-session';
+import { toast } from '#ui/message-bar';
 import { html } from '#ui/paint';
 import { endTake, giveUp, outcomeCard } from './voice-outcome';
 
@@ -41,7 +42,10 @@ export async function _voiceLogTrip(fields: VoiceFields, transcript: string): Pr
   _voiceSetStatus('Calculating distance…');
   const isOn = sameTake();
   const leg = await legBetween(from, to);
-  if (!isOn()) return;
+  if (!isOn()) {
+    toast(`The trip to ${streetOf(to)} was not logged`);
+    return;
+  }
   if (!leg?.km) {
     return refuse(
       'trip-zero',

@@ -13,6 +13,8 @@ beforeEach(() => {
     'Dave O’Brien',
     'Mary Smith',
     'Harbor View Strata Management',
+    'Tom Walsh',
+    'Mr & Mrs Walsh',
   ];
   hold(
     'custs',
@@ -25,6 +27,8 @@ beforeEach(() => {
     '190x45 treated pine',
     '10 amp power point',
     'Tap',
+    'Tap washer',
+    'Labour after hours',
     '★★★',
   ];
   hold(
@@ -43,11 +47,18 @@ test.each([
   ['Harbour View', 'Harbor View Strata Management'],
   ['Dave Obrien', 'Dave O’Brien'],
   ['Marie Smyth', 'Mary Smith'],
+  ['O Brien', 'Dave O’Brien'],
+  ['Mr Walsh', 'Mr & Mrs Walsh'],
+  ['Mrs Smith', 'John Smith'],
+  ['Mr and Mrs O’Brien', 'Dave O’Brien'],
   // A part of a word is another name.
   ['Leanne', undefined],
   ['Jim', undefined],
   ['Annabel Lee', undefined],
   ['Susan Smith', undefined],
+  // One sound makes another name: they're new customers.
+  ['Gary', undefined],
+  ['Tim', undefined],
   ['', undefined],
 ])('the customer who is heard as “%s” is %s', (spoken, name) => {
   expect(_voiceMatchClient(spoken)?.name).toBe(name);
@@ -65,6 +76,11 @@ test.each([
   ['palings', 'Pailings'],
   ['taps', 'Tap'],
   ['replace kitchen tap', 'Tap'],
+  // The one that has most of the words
+  ['tap washers', 'Tap washer'],
+  ['new tap washer fitted', 'Tap washer'],
+  ['after hours labour', 'Labour after hours'],
+  ['190 by 45 treated pine', '190x45 treated pine'],
   ['copper pipe', '20 mm copper pipe'],
   // Other goods, one letter or digit away
   ['25 mm copper pipe', undefined],

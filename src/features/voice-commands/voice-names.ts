@@ -2,37 +2,68 @@ import { _tokSim } from '#core/fuzzy-names';
 import type { Customer, SavedItem } from '#core/types';
 import { lists } from '#data/lists';
 import { _voiceWordsOf } from '#features/voice/voice-answers';
-import { _voiceWordHit } from '#features/voice/voice-token';
+import { _voiceEditDist, _voiceWordHit } from '#features/voice/voice-token';
 
 /**
  * Finds what was heard among what was typed: customers and saved items. Whoever uses a match reads
  * its stored name back, so that a wrong one is caught before anything is saved.
  */
 
+/** Few are saved by them: "Mrs Walsh" is Mary Walsh. */
+const TITLES = /\b(?:mrs?|ms|miss|dr|and|the)\b/gi;
+
 /** The saved customer that a spoken name means. */
 export function _voiceMatchClient(spokenName: string | null | undefined): Customer | null {
   const spoken = (spokenName ?? '').trim();
-  if (!spoken) return null;
   const named = lists.custs.filter((customer) => customer.name);
+  const find = (name: string) =>
+    closest(nameText(name), named, (customer) => nameText(customer.name), _voiceNameWordHit);
   return (
     named.find(({ name }) => name.toLowerCase() === spoken.toLowerCase()) ??
-    named.find(({ name }) => saysName(name, spoken) || saysName(spoken, name)) ??
-    named.find(({ name }) => coversShorter(spoken, name, _voiceNameWordHit)) ??
-    null
+    find(spoken) ??
+    find(spoken.replace(TITLES, ' '))
   );
+}
+
+/** "O’Brien" is one word, and may be heard as "O Brien". */
+function nameText(name: string): string {
+  return name.replace(/\bo['’\s]+/gi, 'o');
 }
 
 /** The saved item that a spoken line means: it sets the price. */
 export function _voiceProdMatch(text: string | null | undefined): SavedItem | null {
-  const spoken = text ?? '';
-  if (!_voiceWordsOf(spoken).length) return null;
-  const items = lists.prods.filter((item) => item.desc);
-  return (
-    items.find(({ desc }) => isWholeName(spoken, desc)) ??
-    items.find(({ desc }) => saysName(desc, spoken) || saysName(spoken, desc)) ??
-    items.find(({ desc }) => coversShorter(spoken, desc!, itemWordHit)) ??
-    null
-  );
+  const spoken = itemText(text);
+  const sorted = wordsInOrder(spoken);
+  const whole = lists.prods.find(({ desc }) => sorted && wordsInOrder(itemText(desc)) === sorted);
+  return whole ?? closest(spoken, lists.prods, ({ desc }) => itemText(desc), itemWordHit);
+}
+
+/** One or many are the same goods, and so are "90 by 45" and "90x45". */
+function itemText(text: string | null | undefined): string {
+  const written = (text ?? '').replace(/(\d)\s*(?:by|x|×)\s*(?=\d)/gi, '$1x');
+  return written.replace(/s\b/gi, '');
+}
+
+function wordsInOrder(text: string): string {
+  return _voiceWordsOf(text).toSorted().join(' ');
+}
+
+/**
+ * The record whose text holds the spoken one or is held by it, and has most of its words: a "gutter
+ * guard" isn't a "gutter". Else the first with words like them.
+ */
+function closest<Found>(
+  spoken: string,
+  records: readonly Found[],
+  textOf: (record: Found) => string,
+  isHit: (storedWords: readonly string[], spokenWord: string) => boolean,
+): Found | null {
+  const wordsIn = (record: Found) =>
+    Math.min(_voiceWordsOf(textOf(record)).length, _voiceWordsOf(spoken).length);
+  const [held] = records
+    .filter((record) => saysName(textOf(record), spoken) || saysName(spoken, textOf(record)))
+    .toSorted((one, other) => wordsIn(other) - wordsIn(one));
+  return held ?? records.find((record) => coversShorter(spoken, textOf(record), isHit)) ?? null;
 }
 
 /** Whether a text holds a name, word for word: "Joanne" doesn't say Ann. */
@@ -48,17 +79,32 @@ export function isWholeName(spoken: string | undefined, stored: string | undefin
 }
 
 /**
- * Whether a spoken word is one of a stored name's: spelt much the same, sounding the same, or its
- * beginning. Not the other way round: "Annabel" isn't Anna.
+ * Whether a spoken word is one of a stored name's: the same, sounding the same, an initial, or short
+ * for the first one. Not the other way round: "Annabel" isn't Anna.
  */
 export function _voiceNameWordHit(nameWords: readonly string[], spoken: string): boolean {
-  const sound = _voiceSoundex(spoken);
-  return nameWords.some((word) => {
-    // The code by itself would make a Jane of Jim.
-    if (sound && _voiceSoundex(word) === sound && _tokSim(spoken, word)) return true;
-    if (spoken.startsWith(word)) return spoken.length <= word.length + 1;
-    return _voiceWordHit([word], spoken);
+  return nameWords.some((word, at) => {
+    const isShortForm = spoken.length === 1 || (at === 0 && spoken.length >= 3);
+    return (isShortForm && word.startsWith(spoken)) || soundsLike(word, spoken);
   });
+}
+
+/** One sound makes another name: Gary isn't Mary, and Tim isn't Tom. */
+function soundsLike(word: string, other: string): boolean {
+  if (word === other) return true;
+  const startsAlike = word[0] === other[0];
+  const isLong = Math.min(word.length, other.length) >= 5;
+  if (startsAlike && isLong && _voiceEditDist(word, other) === 1) return true;
+  // Katherine and Catherine begin alike all the same.
+  if (_voiceSoundex(word).slice(1) !== _voiceSoundex(other).slice(1)) return false;
+  const isAlike = _tokSim(word, other) > (startsAlike ? 0.65 : 0.9);
+  return isAlike && (isLong || firstVowel(word) === firstVowel(other));
+}
+
+/** Those that are mistaken for one another count as one. */
+function firstVowel(word: string): number {
+  const [vowel = '?'] = /[aeiouy]/.exec(word) ?? [];
+  return ['ae', 'iy', 'ou'].findIndex((vowels) => vowels.includes(vowel));
 }
 
 /** Sizes and short words one letter apart are other goods: pine is no pipe, 190x45 no 140x45. */
@@ -66,8 +112,7 @@ function itemWordHit(itemWords: readonly string[], spoken: string): boolean {
   return itemWords.some((word) => {
     if (word === spoken) return true;
     const [shorter, longer] = word.length < spoken.length ? [word, spoken] : [spoken, word];
-    const isForm = longer.startsWith(shorter) && (shorter.length >= 4 || longer === `${shorter}s`);
-    const isAlike = isForm || shorter.length >= 6;
+    const isAlike = shorter.length >= 6 || (shorter.length >= 4 && longer.startsWith(shorter));
     return isAlike && !/\d/.test(word + spoken) && _voiceWordHit([word], spoken);
   });
 }

@@ -14,6 +14,7 @@ vi.mock('#features/places/geocoding', () => ({
   geoStampDoc: vi.fn(),
   geoStampJob: vi.fn(),
 }));
+vi.mock('#features/voice/voice-panel', () => ({ _voiceSetStatus: vi.fn() }));
 vi.mock('./voice-confirmation', () => ({
   _voiceConfirmStart: vi.fn(),
   voiceDiscardPending: vi.fn(),

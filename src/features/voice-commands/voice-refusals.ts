@@ -5,6 +5,7 @@ import { _vlogEnd } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult, clearPanel } from '#features/voice/voice-panel';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
+import { _wakeRearmNow } from '#features/voice/wake-capture';
 import { html } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { voiceDiscardPending } from './voice-confirmation';
@@ -48,6 +49,7 @@ export function showGone(status: string): void {
   _voiceSetStatus(status);
   _vlogEnd('gone');
   void _voiceSpeak(`${status}.`);
+  _wakeRearmNow();
 }
 
 export function voicePreviewDoc(): void {

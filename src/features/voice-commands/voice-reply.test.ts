@@ -33,6 +33,8 @@ test('takes each detail for what it has to be', () => {
       duration: '2 hours',
       date: '2026-02-30',
       visitDate: '2028-02-29',
+      visitTime: '9:00',
+      time: 'the arvo',
       lineItems: [{ desc: 'Gutter', qty: '12', price: { of: 1 } }, 'tap', null],
       password: 'x',
     },
@@ -51,6 +53,8 @@ test('takes each detail for what it has to be', () => {
       duration: '2 hours',
       date: null,
       visitDate: '2028-02-29',
+      visitTime: '09:00',
+      time: null,
       lineItems: [
         { desc: 'Gutter', qty: 12, price: null, basePrice: null, markupPct: null, vl: null },
       ],

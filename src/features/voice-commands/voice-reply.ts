@@ -6,6 +6,7 @@ import type {
   VoiceIntentName,
   VoiceLine,
 } from '#features/voice/voice-intent';
+import { _voiceTimeNorm } from './voice-times';
 
 /** Reads what the AI has answered. Models wrap their JSON in prose at times, and mistake kinds. */
 
@@ -73,7 +74,7 @@ const READERS: { readonly [Field in keyof VoiceFields]-?: (value: unknown) => Vo
     jobKeywords: readText,
     keywords: readText,
     dayContext: readText,
-    time: readText,
+    time: readTime,
     ordinal: readText,
     sendIt: readFlag,
     markDone: readFlag,
@@ -86,7 +87,7 @@ const READERS: { readonly [Field in keyof VoiceFields]-?: (value: unknown) => Vo
     price: readNumber,
     target: readText,
     newDate: readText,
-    newTime: readText,
+    newTime: readTime,
     from: readText,
     to: readText,
     tripType: readText,
@@ -111,7 +112,7 @@ const READERS: { readonly [Field in keyof VoiceFields]-?: (value: unknown) => Vo
     description: readText,
     gstFree: readFlag,
     visitDate: readText,
-    visitTime: readText,
+    visitTime: readTime,
     visitAutoSlot: readFlag,
     visitDuration: readLength,
     siteContact: readText,
@@ -137,6 +138,11 @@ function readFields(answer: Readonly<Record<string, unknown>>): VoiceFields {
 function readText(value: unknown): string | null {
   const text = typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
   return text && isPossibleDay(text) ? text : null;
+}
+
+/** "9:00" would be no time to whoever compares it with 'HH:MM'. */
+function readTime(value: unknown): string | null {
+  return _voiceTimeNorm(readText(value));
 }
 
 /** A job on the 30th of February would stand on no day of the schedule. */

@@ -1,5 +1,6 @@
 import { fmtDate, fmtTime } from '#core/days';
 import { guarded } from '#core/guard';
+import { isClosed } from '#core/job-statuses';
 import type { Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { change, find } from '#data/records';
@@ -7,12 +8,12 @@ import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { viewJob } from '#features/jobs/job-detail';
 import { movedRange } from '#features/jobs/job-record';
 import type { VoiceFields } from '#features/voice/voice-intent';
-import { toast } from '#ui/message-bar';
 import { html } from '#ui/paint';
 import { proposeChange } from './voice-action-gate';
 import { _voiceJobDesc } from './voice-labels';
 import { endTake, giveUp, leaveVoice, outcomeCard } from './voice-outcome';
 import { _voiceDisambiguate } from './voice-pick-list';
+import { showGone } from './voice-refusals';
 import { _voiceResolveTargetJob } from './voice-stops';
 import { _voiceDayResolve, _voiceSpokenDate, _voiceTimeNorm, nextWeekday } from './voice-times';
 
@@ -88,6 +89,10 @@ function _voiceConfirmReschedule(job: Job, place: NewPlace): Promise<void> {
 
 function _voiceApplyReschedule(jobId: string, { day, time }: NewPlace): void {
   const stored = find('jobs', jobId);
+  if (stored && isClosed(stored)) {
+    showGone(`That job is already ${stored.status}`);
+    return;
+  }
   const date = day ?? stored?.date ?? '';
   const job =
     stored &&
@@ -97,7 +102,7 @@ function _voiceApplyReschedule(jobId: string, { day, time }: NewPlace): void {
       ...movedRange({ ...stored, date }, stored),
     });
   if (!job) {
-    toast('That job has been deleted');
+    showGone('That job has been deleted');
     return;
   }
   guarded('job to its crew member', () => crewSyncJobById(jobId));

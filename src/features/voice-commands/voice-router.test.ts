@@ -10,6 +10,7 @@ test.each<[string, VoiceIntentName | undefined, VoiceIntentName]>([
   ['email Mary that the tiles are in', 'send_email', 'send_email'],
   ['take me to the Smith job', 'nav_job', 'nav_job'],
   ['what’s on tomorrow', 'day_agenda', 'day_agenda'],
+  ['Add a to-do, order downpipes', 'create_todo', 'create_todo'],
   // unless a plain word says otherwise.
   ['Mark Mary’s invoice as paid', 'send_document', 'record_payment'],
   ['Mary payed, log it', 'create_invoice', 'record_payment'],
@@ -33,6 +34,18 @@ test.each<[string, VoiceIntentName | undefined, VoiceIntentName]>([
   ['directions to Mary’s', undefined, 'nav_job'],
 ])('“%s”, understood as %s, starts %s', (transcript, intent, dialogue) => {
   expect(routeOf({ intent, fields: {} }, transcript)?.intent).toBe(dialogue);
+});
+
+test('a move that was taken for a new job keeps where the job goes', () => {
+  const fields = { customerName: 'Smith', date: '2026-12-25', time: '14:00' };
+  const transcript = 'move the Smith job to Friday at two';
+  const route = routeOf({ intent: 'create_job', fields }, transcript);
+  expect(route?.fieldsOf?.(fields, transcript)).toMatchObject({
+    customerName: 'Smith',
+    newDate: '2026-12-25',
+    newTime: '14:00',
+    time: null,
+  });
 });
 
 test('without details there is nothing to create, but a day to invoice', () => {

@@ -86,7 +86,12 @@ const ROUTES: readonly VoiceRoute[] = [
     start: _voiceAddLine,
     heard: (said, intent) => said.addLine && intent !== 'create_job',
   },
-  { intent: 'reschedule_job', start: _voiceReschedule, heard: (said) => said.move && said.visit },
+  {
+    intent: 'reschedule_job',
+    start: _voiceReschedule,
+    heard: (said) => said.move && said.visit,
+    fieldsOf: moveFields,
+  },
   {
     intent: 'send_email',
     start: _voiceSendEmail,
@@ -191,6 +196,19 @@ export function routeOf(
 /** When they also say that they're on the way, it's the message that is wanted. */
 function onlyDirections(said: SaidWords): boolean {
   return said.directions && !(said.onMyWay || said.message || said.logbook || said.document);
+}
+
+/** "Move the job to Friday" that was taken for a new one: its day and time are where the job goes. */
+function moveFields(fields: VoiceFields): VoiceFields {
+  const { newDate, newTime, date, time, jobType, jobKeywords } = fields;
+  if (newDate || newTime || !(date || jobType)) return fields;
+  return {
+    ...fields,
+    newDate: date,
+    newTime: time,
+    time: null,
+    jobKeywords: jobKeywords ?? jobType,
+  };
 }
 
 /** "Invoice every job and send them" that was taken for one job. */

@@ -1,14 +1,13 @@
 import type { Doc } from '#core/types';
 import { amend, find } from '#data/records';
-import { _vlogEnd } from '#features/voice/voice-log';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { _voiceSetStatus } from '#features/voice/voice-panel';
 import { sameTake, voice } from '#features/voice/voice-session';
 import { _aiProxy, textOf } from '#services/ai';
 import { _voiceConfirmStart } from './voice-confirmation';
 import { refusalOf } from './voice-doc-checks';
-import { _voiceOfferFallback } from './voice-fallback';
 import { _voiceDocDesc } from './voice-labels';
+import { giveUp } from './voice-outcome';
 import { _voiceDisambiguate } from './voice-pick-list';
 import { _voiceResolveDocs } from './voice-records';
 import { showRefusal } from './voice-refusals';
@@ -20,8 +19,8 @@ export async function _voiceSendDoc(fields: VoiceFields, transcript: string): Pr
   const found = _voiceResolveDocs(fields);
   const [doc] = found;
   if (!doc) {
-    _vlogEnd('send-nomatch');
-    _voiceOfferFallback(
+    giveUp(
+      { outcome: 'send-nomatch', status: 'No quote or invoice found', spoken: '' },
       transcript,
       'Couldn’t find a quote or invoice matching that. Your words are safe below.',
     );

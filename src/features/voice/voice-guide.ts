@@ -123,7 +123,7 @@ const GUIDE: readonly [category: string, items: readonly GuideItem[]][] = [
     'Reminders & to-dos',
     [
       { can: 'Set a reminder', say: ['Remind me to ring the supplier tomorrow at seven'] },
-      { can: 'Add a to-do', say: ['Add a to-do, order more downpipe'] },
+      { can: 'Add a to-do', say: ['Add a to-do, order downpipes'] },
     ],
   ],
   [

@@ -32,10 +32,16 @@ export function enableMic(on = true): void {
 /** Shows a dialogue's card below the transcript, in place of the one before. */
 export function _voiceShowResult(card: Paintable): void {
   paint('voice-result', card);
+  element('m-voice').classList.toggle('has-answered', true);
   const place = element('voice-result');
   place.hidden = false;
   // On a phone its buttons would lie below the window.
   place.scrollIntoView({ block: 'nearest' });
+}
+
+/** Something else lies over the voice screen. */
+export function isPanelCovered(): boolean {
+  return element('m-voice').inert;
 }
 
 export function clearPanel(): void {
@@ -53,6 +59,7 @@ export function _voiceResetUI(): void {
   voice._voiceTranscript = '';
   voice._voiceStructured = null;
   clearPanel();
+  element('m-voice').classList.toggle('has-answered', false);
   _voiceSetStatus(READY);
   _voiceMicVisual(false);
   enableMic();

@@ -1,5 +1,6 @@
-import { voice } from './voice-session';
 import { stopListening } from './voice-listening';
+import { _voiceMicVisual, _voiceSetStatus, isPanelCovered } from './voice-panel';
+import { voice } from './voice-session';
 import { _voiceTtsStop } from './voice-speech';
 
 /**
@@ -19,13 +20,31 @@ export async function _voiceRound(
 ): Promise<void> {
   _voiceEndRound();
   const { _voiceConfirmGen: round, _voiceTake: take } = voice;
-  const isOn = () => voice._voiceConfirmGen === round && voice._voiceTake === take;
+  const isCurrent = () => voice._voiceConfirmGen === round && voice._voiceTake === take;
+  const isOn = () => {
+    if (isCurrent() && isPanelCovered()) _voiceCutOff();
+    return isCurrent();
+  };
   voice._voiceConfirmBusy = true;
   try {
     await steps(isOn);
   } finally {
-    if (isOn()) voice._voiceConfirmBusy = false;
+    if (isCurrent()) voice._voiceConfirmBusy = false;
   }
+}
+
+/**
+ * Another screen lies over the cards: what is said there is no answer to them. They keep what waits
+ * on them, and the mic asks again.
+ */
+export function _voiceCutOff(): void {
+  // What only says a last word may do so.
+  if (!voice._voiceConfirmBusy || voice._voiceState !== 'confirming') return;
+  _voiceEndRound();
+  _voiceMicVisual(false);
+  _voiceSetStatus('Stopped listening — tap the mic, or a button below');
+  const { _voicePendingJob, _voiceBatch, _voiceMarkDoneInv } = voice;
+  if (!_voicePendingJob && !_voiceBatch && !_voiceMarkDoneInv) voice._voiceState = 'idle';
 }
 
 /** For every tap that decides, cancels or goes on elsewhere: the round falls silent and deaf. */

@@ -12,8 +12,9 @@ import { openVoiceGuide, voiceGuideScreen } from './voice-guide';
 import { voiceLogClear, voiceLogCopy } from './voice-log';
 import { _voiceResetUI, _voiceSetStatus, clearPanel } from './voice-panel';
 import { _voiceEnsureSrPerm } from './voice-recogniser';
+import { _voiceCutOff } from './voice-rounds';
 import { dropPending, isIdle, voice, voiceHooks } from './voice-session';
-import { _voiceStopEverything } from './voice-teardown';
+import { _voiceCancelTake, _voiceStopEverything } from './voice-teardown';
 import { _voiceFinishWhisper } from './voice-transcription';
 import { _isDevUser, openWakeDiag, wakeDiagScreen } from './wake-diagnostics';
 import { voiceToggleWake } from './wake-switch';
@@ -65,6 +66,10 @@ export function voiceScreens(): TemplateResult[] {
         guarded('voice picker', voiceRenderTtsPicker);
         guarded('screen awake', _voiceKeepAwake);
       },
+      onCovered() {
+        if (voice._voiceState === 'listening') _voiceCancelTake('covered');
+        else _voiceCutOff();
+      },
       onClosed() {
         _voiceStopEverything();
         _voiceAllowSleep();
@@ -80,7 +85,8 @@ export function openVoice(): void {
   // The microphone has one owner, also where another screen dictates.
   if (!isIdle() || voice._voiceExternalCapture) _voiceStopEverything();
   _voiceResetUI();
-  if (!_screenStack.includes('m-voice')) openScreen('m-voice');
+  // It may be open already, under a screen that was opened from it.
+  if (_screenStack.at(-1) !== 'm-voice') openScreen('m-voice');
   guarded('speech permission', _voiceEnsureSrPerm);
   if (!wakeWord._wakeHandoff) guarded('voice hint', coachVoice);
 }

@@ -1,3 +1,4 @@
+import { _screenStack } from '#ui/screens';
 import { _vlogSet, _vlogStart } from './voice-log';
 import { _voiceResetUI } from './voice-panel';
 import { _voiceStartWhisper } from './voice-capture';
@@ -15,7 +16,7 @@ export async function startSpokenTake(acknowledge: () => Promise<unknown>): Prom
   wakeWord._wakeNativeRunning = false;
   _vlogStart('native');
   _vlogSet('finish', 'wake-word');
-  if (document.getElementById('m-voice')?.classList.contains('open')) _voiceResetUI();
+  if (_screenStack.at(-1) === 'm-voice') _voiceResetUI();
   else openVoice();
 
   const isOn = sameTake();
