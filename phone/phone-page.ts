@@ -7,12 +7,12 @@ import { pageDocument } from '../scripts/page.mjs';
  * The app's page as a phone build. It has a port of its own: windows of one address share their
  * storage, and a page with a stored login is never a crew phone.
  */
-export interface PhonePage {
+interface PhonePage {
   address: string;
   close(): void;
 }
 
-export interface PhonePageOptions {
+interface PhonePageOptions {
   /** Folder of the app's page. */
   page: string;
   /** Any free port is taken where this one isn't. */

@@ -14,7 +14,7 @@ import type { Rail, RailFunction, RailSettings } from './rail';
 import tables from './rail-tables.sql?raw';
 import { renewTokens } from './token-renewal';
 
-export interface RailOptions extends Partial<RailSettings> {
+interface RailOptions extends Partial<RailSettings> {
   /** Any free port is taken where this one isn't. */
   port?: number;
   /** Folder that keeps the data; null keeps it in memory. */

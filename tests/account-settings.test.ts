@@ -115,9 +115,15 @@ test('an account ends with everything on the backend and on the device, and neve
   }
 
   // It never got there: nothing is gone, here or there.
-  await context.route('**/delete-account', (route) => route.abort());
+  const cancel = page.locator(`${ACCOUNT} [data-form="delete"] :text("Cancel")`);
+  let couldCancel = true;
+  await context.route('**/delete-account', async (route) => {
+    couldCancel = await cancel.isEnabled();
+    await route.abort();
+  });
   await button.click();
   await expectMessage(page, 'Connection error. Your account was not deleted.');
+  expect([couldCancel, await cancel.isEnabled()]).toEqual([false, true]);
   expect(await stored(app, 'cust', 'bo@example.com')).toHaveLength(1);
 
   // Only the answer was lost.

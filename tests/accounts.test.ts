@@ -142,10 +142,13 @@ test('a team member works in the business until the owner ends it', async () => 
   const patience = { interval: 300, timeout: 10_000 };
   await query(`update business_members set role = 'office'`);
   await expect.poll(tabsAfterReturn, patience).toContain('Income');
-  await page.click('.nb[data-s="income"]');
+  await page.click('.nb[data-s="exp"]');
+  await press(page, '#s-exp', '+ Expense');
   await query(`update business_members set role = 'supervisor'`);
   await expect.poll(tabsAfterReturn, patience).toEqual(restricted);
   expect(await page.isVisible('#s-week')).toBe(true);
+  // What is saved on it would never leave the device.
+  expect(await page.isVisible('#m-exp')).toBe(false);
 
   await query('delete from business_members');
   await expect.poll(tabsAfterReturn, patience).toEqual([]);

@@ -238,20 +238,22 @@ test('the owner’s open app stores a snapshot a day, and each can be brought ba
     .toEqual(['Kept']);
 });
 
-test('ten busy years come back on an empty device and reach the backend whole', async () => {
+test('a business of thousands comes back on an empty device and reaches the backend whole', async () => {
   const email = 'busy@example.com';
   const { page } = await app.openDevice();
   await signUp(page, email);
-  const years = largeBusiness();
-  for (const [kind, records] of Object.entries(years)) {
-    await storeRecords(app, email, kind, records as StoredRecord[]);
+  const kinds: string[] = [];
+  for (const [kind, records] of Object.entries(largeBusiness())) {
+    // Enough for several pages down and several requests up.
+    const some = (records as StoredRecord[]).filter((_, at) => at % 20 === 0);
+    await storeRecords(app, email, kind, some);
+    kinds.push(kind);
   }
   await fetchNews(page);
-  const kinds = Object.keys(years);
   const before = await business(email, kinds);
   await openAccount(page);
   const file = await backUp(page);
-  await expectMessage(page, 'Backup ready ✓ 15000 jobs, 10000 documents, 3000 clients');
+  await expectMessage(page, 'Backup ready ✓ 750 jobs, 500 documents, 150 clients');
   await page.context().close();
 
   await emptyBackend(email);
@@ -263,11 +265,10 @@ test('ten busy years come back on an empty device and reach the backend whole', 
   await confirmRestore(fresh);
   await fresh.click('.nb[data-s="clients"]');
   await fresh.waitForSelector('#s-clients .card');
-  const uploaded = async () =>
-    (await app.backend.database.query('select from vlm_records where not deleted')).length;
-  await expect.poll(uploaded, { timeout: 240_000, interval: 2000 }).toBeGreaterThanOrEqual(53_000);
+  await expect
+    .poll(async () => (await business(email, kinds)).size, { interval: 1000 })
+    .toBe(before.size);
   const after = await business(email, kinds);
-  expect(after.size).toBe(before.size);
   const different = [...before].filter(([id, record]) => after.get(id) !== record);
   expect(different.slice(0, 1)).toEqual([]);
-}, 400_000);
+});

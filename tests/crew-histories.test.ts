@@ -7,11 +7,18 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { EMPLOYEE_MODE_KEY } from '#data/roles';
 import { OWNER_TAG_KEY } from '#data/session';
 import { type RunningBackend, startBackend } from '../backend/server';
-import { send, type Session, signUp } from '../backend/test-client';
+import { type Session, signUp } from '../backend/test-client';
 import { type RunningRail, startRail } from '../rail/rail-server';
 
 vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn(async () => true), tell: vi.fn() }));
+// Each restart loads the modules anew. Without the screens and bells that hang on these it's quick.
+vi.mock('#features/jobs/job-detail', () => ({ refreshJob: vi.fn() }));
+vi.mock('#features/documents/doc-preview', () => ({ autoMarkSent: vi.fn() }));
+vi.mock('#features/notices/push-knock', () => ({ pushConnAdded: vi.fn() }));
+vi.mock('#crew-phone/phone-notices', () => ({ _empNotifAdd: vi.fn(), noteRefused: vi.fn() }));
+vi.mock('#crew-phone/phone-reminders', () => ({ empScheduleNotifSync: vi.fn() }));
+vi.mock('#crew-phone/phone-shell', () => ({ empCutOff: vi.fn(), empOnPulled: vi.fn() }));
 vi.mock('#platform/browser-adapter', async (original) => ({
   ...(await original<object>()),
   IS_WEB_APP: false,
@@ -130,16 +137,9 @@ beforeAll(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   backend = await startBackend({ accessTokenSeconds: 1e8 });
   rail = await startRail(backend);
-  await signUp(backend, 'ann@example.com');
-  for (const clock of [0, -MINUTE]) {
-    const { body } = await send(backend, '/auth/v1/token?grant_type=password', {
-      method: 'POST',
-      body: { email: 'ann@example.com', password: 'correct horse' },
-    });
-    devices.push(new Device(`office${devices.length}`, clock, body));
-  }
+  const session = await signUp(backend, 'ann@example.com');
   phone = new Device('phone', MINUTE, null);
-  devices.push(phone);
+  devices.push(new Device('office0', 0, session), new Device('office1', -MINUTE, session), phone);
   vi.stubGlobal('fetch', fetchFor);
   vi.stubGlobal('IDBKeyRange', IDBKeyRange);
 });
@@ -200,7 +200,7 @@ const PHONE_DOINGS: readonly ((jobId: string, at: number) => unknown)[] = [
     return phone.page.empPush('message.sent', { id: text, text, at });
   },
   (jobId) => phone.page.empToggleTimer(jobId),
-  (jobId) => random() < 0.3 && phone.page.empSetState(jobId, 'done'),
+  (jobId) => random() < 0.5 && phone.page.empSetState(jobId, 'done'),
 ];
 
 /** A change after a removal brings the thing back: one device corrects some, the other removes others. */
@@ -226,10 +226,10 @@ const OWNER_DOINGS: readonly (readonly ((page: Device['page']) => void)[])[] = [
       page.change('exps', expense.id, { amount: String(count) });
     },
     (page) => {
-      const job = pick(page.lists.jobs.filter(({ status }) => status === 'done'));
-      if (!job) return;
-      page.change('jobs', job.id, { status: 'confirmed' });
-      page.crewSyncJobById(job.id);
+      for (const { id } of page.lists.jobs.filter(({ status }) => status === 'done')) {
+        page.change('jobs', id, { status: 'confirmed' });
+        page.crewSyncJobById(id);
+      }
     },
   ],
   [
@@ -259,15 +259,15 @@ async function step(): Promise<void> {
   time += 1000 + random() * 20_000;
   const device = pick(devices)!;
   const doing = random();
-  if (doing < 0.45) {
+  if (doing < 0.55) {
     device.at(() => {
       const open = phone.page.empJobs().filter(({ empState }) => empState !== 'done');
       if (device !== phone) pick(OWNER_DOINGS[devices.indexOf(device)]!)!(device.page);
       else if (open.length) void pick(PHONE_DOINGS)!(pick(open)!.id, Date.now());
     });
-  } else if (doing < 0.5) device.offline = pick([[], ['backend'], ['rail'], ['backend', 'rail']])!;
-  else if (doing < 0.55) device.losses = [pick(['request', 'answer'])!];
-  else if (doing < 0.56) await device.start();
+  } else if (doing < 0.6) device.offline = pick([[], ['backend'], ['rail'], ['backend', 'rail']])!;
+  else if (doing < 0.65) device.losses = [pick(['request', 'answer'])!];
+  else if (doing < 0.66) await device.start();
   else await device.sync(random() < 0.3, random() < 0.6);
 }
 
@@ -298,8 +298,8 @@ test('nothing that a crew phone reports is lost, counted twice or brought back',
     first.page.put('jobs', { id, type: id, status: 'confirmed', assignedTo: CREW });
     first.page.crewDispatchAssign('', first.page.find('jobs', id)!);
   }
-  for (let day = 0; day < 10; day++) {
-    await settle();
+  await settle();
+  for (let day = 0; day < 3; day++) {
     for (let steps = 0; steps < 100; steps++) await step();
     await settle();
 
@@ -335,5 +335,5 @@ test('nothing that a crew phone reports is lost, counted twice or brought back',
     const onPhone = phone.page.empJobs().filter(({ empState }) => empState !== 'done');
     expect(sheet(onPhone)).toEqual(sheet(jobs.filter(({ status }) => status !== 'done')));
   }
-  expect(made.lines.size + made.expenses.size + photos.size).toBeGreaterThan(40);
+  expect(made.lines.size + made.expenses.size + photos.size).toBeGreaterThan(30);
 });

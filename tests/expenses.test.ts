@@ -117,6 +117,27 @@ test('a recurring expense has one entry a period, moved or deleted', async () =>
   await expect.poll(entries).toEqual([first]);
 });
 
+test('a window that stays open goes on to the new financial year', async () => {
+  const { page } = await app.openDevice();
+  await page.clock.install({ time: new Date('2027-06-30T12:00:00') });
+  await page.reload();
+  await signUp(page, 'gus@example.com');
+  const shownYear = async () => {
+    await page.click('.nb[data-s="week"]');
+    await page.click('.nb[data-s="exp"]');
+    return page.inputValue('#exp-fy');
+  };
+  expect(await shownYear()).toBe('2026');
+  await page.clock.setSystemTime(new Date('2027-07-01T07:00:00'));
+  expect(await shownYear()).toBe('2027');
+  await press(page, '#s-exp', '+ Expense');
+  await page.fill('#e-date', '2027-06-30');
+  await page.fill('#e-amount', '20');
+  await press(page, '#m-exp', 'Save Expense');
+  await page.selectOption('#exp-fy', '2026');
+  expect(await shownYear()).toBe('2026');
+});
+
 test('a receipt is read, kept through a lost connection, and says why when it can’t be', async () => {
   const email = 'cleo@example.com';
   const { context, page } = await app.openDevice();

@@ -2,15 +2,15 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { type HttpServer, serveHttp } from '../backend/http-server';
 import { pageDocument } from '../scripts/page.mjs';
 import { findBrowser } from '../scripts/prepare.mjs';
 import type { FramePage } from './frame-page';
 
 declare const page: FramePage;
 
-const ADDRESS = 'http://frame.test/';
 let browser: Browser;
-const files = new Map<string, { body: string | Buffer; contentType: string }>();
+let server: HttpServer;
 
 beforeAll(async () => {
   const { outputFiles } = await build({
@@ -19,30 +19,39 @@ beforeAll(async () => {
     outdir: '/',
     write: false,
     bundle: true,
-    format: 'iife',
+    format: 'esm',
+    splitting: true,
     loader: { '.woff2': 'file', '.png': 'dataurl' },
     assetNames: '[name]',
     logLevel: 'error',
   });
-  const types = { js: 'text/javascript', css: 'text/css', woff2: 'font/woff2' };
-  for (const { path, contents } of outputFiles) {
-    const ending = path.split('.').at(-1) as keyof typeof types;
-    files.set(`/${path.split('/').at(-1)}`, {
-      body: Buffer.from(contents),
-      contentType: types[ending],
-    });
-  }
-  const body = (await pageDocument(ADDRESS)).replace('main.css', 'styles.css');
-  files.set('/', { body, contentType: 'text/html' });
+  const types: Record<string, string> = {
+    html: 'text/html',
+    js: 'text/javascript',
+    css: 'text/css',
+  };
+  const files = new Map(outputFiles.map(({ path, contents }) => [path, Buffer.from(contents)]));
+  server = await serveHttp(0, async ({ url }) => {
+    const { pathname } = new URL(url);
+    const path = pathname === '/' ? '/index.html' : pathname;
+    const type = types[path.split('.').at(-1)!] ?? '';
+    return new Response(files.get(path), { headers: { 'Content-Type': type } });
+  });
+  const document = await pageDocument(server.address);
+  files.set('/index.html', Buffer.from(document.replace('main.css', 'styles.css')));
   browser = await chromium.launch({ executablePath: findBrowser() });
 });
 
-afterAll(() => browser?.close());
+afterAll(async () => {
+  await browser?.close();
+  server?.close();
+});
 
 /** Errors of the pages, also refusals of their content policy. */
 const failures: string[] = [];
 
-afterEach(() => {
+afterEach(async () => {
+  for (const context of browser.contexts()) await context.close();
   expect(failures.splice(0)).toEqual([]);
 });
 
@@ -56,11 +65,7 @@ async function framePage(width = 390, height = 844): Promise<Page> {
   const tab = await context.newPage();
   tab.on('pageerror', (failure) => failures.push(failure.message));
   tab.on('console', (line) => line.type() === 'error' && failures.push(line.text()));
-  await tab.route(`${ADDRESS}**`, (route) => {
-    const file = files.get(new URL(route.request().url()).pathname);
-    return file ? route.fulfill(file) : route.fulfill({ status: 204 });
-  });
-  await tab.goto(ADDRESS);
+  await tab.goto(server.address);
   await tab.evaluate(() => document.getElementById('starting')?.remove());
   return tab;
 }
@@ -123,7 +128,7 @@ describe('screens', () => {
     await tab.goBack();
     await tab.waitForSelector('#m-first', { state: 'hidden' });
     expect(await tab.evaluate(() => page.done)).toEqual(['m-first closed']);
-    expect(tab.url()).toBe(ADDRESS);
+    expect(tab.url()).toBe(`${server.address}/`);
   });
 
   test('one back leaves all entries of screens closed by hand', async () => {
@@ -212,38 +217,44 @@ test('a message replaces the one before it, and its action runs once', async () 
   await tab.waitForFunction(() => !page.element('toast').classList.contains('show'));
 });
 
+/** Asks without waiting for the answer: that would be left hanging where a test fails before it. */
+async function ask(tab: Page, question: string): Promise<void> {
+  await tab.evaluate((text) => {
+    void page.ask(text).then((answer) => page.done.push(`answered: ${answer}`));
+  }, question);
+  await tab.waitForSelector('dialog[open]');
+}
+
+const doneOn = (tab: Page) => tab.evaluate(() => page.done);
+
 test.each([
   ['Escape', false],
   ['Enter', true],
 ])('a question answered with %s: %s', async (key, expected) => {
   const tab = await framePage();
-  const answer = tab.evaluate(() => page.ask('Send it?\n\nIt goes to 3 people.'));
-  await tab.waitForSelector('dialog[open]');
-  expect(await tab.innerText('dialog p')).toBe('Send it?\n\nIt goes to 3 people.');
+  await ask(tab, 'Send it?\n\nIt goes to 3 people.');
+  expect(await tab.innerText('dialog[open] p')).toBe('Send it?\n\nIt goes to 3 people.');
   await tab.keyboard.press(key);
-  expect(await answer).toBe(expected);
+  await expect.poll(() => doneOn(tab)).toEqual([`answered: ${expected}`]);
   expect(await tab.locator('dialog').count()).toBe(0);
 });
 
 test('Back answers an open question with no and leaves the screen under it open', async () => {
   const tab = await framePage();
   await tab.click('#opener');
-  const answer = tab.evaluate(() => page.ask('Delete it?'));
-  await tab.waitForSelector('dialog[open]');
+  await ask(tab, 'Delete it?');
   await tab.evaluate(() => history.back());
-  expect(await answer).toBe(false);
+  await expect.poll(() => doneOn(tab)).toEqual(['answered: false']);
   expect(await tab.isVisible('#m-first')).toBe(true);
 });
 
 test('a question longer than the window shows how it begins and its answers', async () => {
   const tab = await framePage(390, 500);
-  const answer = tab.evaluate(() => page.ask(`Delete these?\n${'Another job\n'.repeat(60)}`));
-  const text = (await tab.locator('dialog p').boundingBox())!;
+  await ask(tab, `Delete these?\n${'Another job\n'.repeat(60)}`);
+  const text = (await tab.locator('dialog[open] p').boundingBox())!;
   const answers = (await tab.locator('.ask-buttons').boundingBox())!;
   expect(text.y).toBeGreaterThan(0);
   expect(answers.y + answers.height).toBeLessThan(500);
-  await tab.keyboard.press('Escape');
-  await answer;
 });
 
 test('the type-ahead suggests what holds the typed text and takes a press or a key', async () => {

@@ -195,6 +195,11 @@ test('a report that is written offline arrives when Help opens again', async () 
 
   await ask(page, 'zebra');
   await page.waitForSelector('#help-status:has-text("I don’t have a trustworthy guide answer")');
+  // None of that is about the next question.
+  await ask(page, 'docket photo');
+  await page.waitForSelector('#help-suggestions:has-text("Which one did you mean?")');
+  expect(await page.isVisible('#help-status, #help-stuck, #help-report-panel')).toBe(false);
+  await ask(page, 'zebra');
   await page.fill('#help-report-text', 'Please add zebras');
   await press(page, '#help-report-panel', 'Send');
   await expectMessage(page, 'Report received — thank you');
@@ -209,10 +214,9 @@ test('a report that is written offline arrives when Help opens again', async () 
     },
     { kind: 'feature', note: 'Please add zebras', question: 'zebra', source: 'none' },
   ]);
-  const outcomes = await query("select metric ->> 'outcome' as outcome from vlm_help_metrics");
-  expect(outcomes).toEqual(
-    expect.arrayContaining([{ outcome: 'answer_shown' }, { outcome: 'stuck' }]),
-  );
+  await expect
+    .poll(() => query("select metric ->> 'outcome' as outcome from vlm_help_metrics"))
+    .toEqual(expect.arrayContaining([{ outcome: 'answer_shown' }, { outcome: 'stuck' }]));
 });
 
 test('a question can be said, and is asked only by hand', async () => {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { logIn, press, type RunningApp, signUp, startApp } from './running-app';
+import { todayStr } from '#core/days';
+import { logIn, press, type RunningApp, saveElsewhere, signUp, startApp } from './running-app';
 
 let app: RunningApp;
 
@@ -88,4 +89,34 @@ test('hints wait for open screens, questions and whoever types', async () => {
   await page.keyboard.press('Escape');
   await page.waitForSelector(hint, { state: 'hidden' });
   expect(await page.isVisible('#m-settings')).toBe(true);
+});
+
+test('swiping is explained to fingers alone, on a job that isn’t done yet', async () => {
+  const page = await newDevice();
+  const email = 'swiping@example.com';
+  await signUp(page, email);
+  const date = todayStr();
+  await saveElsewhere(app, page, email, 'jobs', [
+    { id: 'done', date, time: '07:00', customerName: 'Dan', status: 'done' },
+    { id: 'open', date, time: '09:00', customerName: 'Olga', status: 'confirmed' },
+  ]);
+  await page.waitForSelector('#tl-list [data-id="open"]');
+  await openTab(page, 'jobs');
+  await openTab(page, 'week');
+  await expectNone(page);
+
+  const browser = page.context().browser()!;
+  const phone = await browser.newPage({ isMobile: true, hasTouch: true });
+  await phone.goto(app.backend.address);
+  await logIn(phone, email);
+  await phone.waitForSelector('#tl-list [data-id="open"]');
+  // The hint may be there already, over the tabs.
+  await phone.locator('.nb[data-s="week"]').dispatchEvent('click');
+  await phone.waitForSelector(`${hint} >> text=Swipe a job card`);
+  const [ring, job] = await Promise.all(
+    ['#coach-anchor-ring', '#tl-list [data-id="open"]'].map((part) =>
+      phone.locator(part).boundingBox(),
+    ),
+  );
+  expect(ring!.y).toBeCloseTo(job!.y - 6, 0);
 });

@@ -119,7 +119,8 @@ test('from a first quote to the money in the books', async () => {
 
   await page.click('[data-s="week"]');
   await press(page, '#s-week', 'Schedule');
-  await page.click('text=Save Job');
+  await press(page, '#m-slotpick', 'Back');
+  await press(page, '#m-job', 'Save Job');
   await expectMessage(page, 'Job scheduled from quote ✓');
   await press(page, '#tl-today + .tlr', 'Done');
 

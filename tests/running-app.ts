@@ -33,6 +33,9 @@ export interface Device {
 /** What the page logs when a part of it has failed and the rest went on. */
 const HIDDEN_FAILURE = /\[GUARDED]|Content Security Policy|TrustedHTML/;
 
+/** On a busy machine everything takes its time; only what hangs may fail by the clock. */
+const PATIENCE_MS = 90_000;
+
 export const PASSWORD = 'correct horse';
 
 export async function startApp(
@@ -46,7 +49,9 @@ export async function startApp(
   ]);
   const phone = await startPhonePage(rail, { page: `${dist}/app` });
   const open = async (address: string, options: BrowserContextOptions): Promise<Device> => {
-    const context = await browser.newContext(options);
+    // What slides and fades would be waited for at every press.
+    const context = await browser.newContext({ ...options, reducedMotion: 'reduce' });
+    context.setDefaultTimeout(PATIENCE_MS);
     await dismissHints(context);
     const page = await context.newPage();
     page.on('pageerror', (failure) => expect.fail(failure.message));

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
-import type { Job } from '#core/types';
+import type { Doc, Job } from '#core/types';
 import {
   addCustomer,
   type Device,
@@ -108,6 +108,49 @@ test('a visit of a series that both finish has one next visit', async () => {
     await fetchNews(page);
     expect(await page.locator(next).count()).toBe(1);
   }
+});
+
+test('work that both bill, book and settle without hearing of each other is there once', async () => {
+  const email = 'deb@example.com';
+  const devices = await twoDevices(email);
+  const work = { customerName: 'Flo', items: [{ id: 'l1', desc: 'Deck', qty: 1, price: 90 }] };
+  await storeRecords<Job>(app, email, 'jobs', [
+    { id: 'tap', date: todayStr(), status: 'confirmed', customerName: 'Gus', price: 80 },
+  ]);
+  await storeRecords<Doc>(app, email, 'docs', [
+    { id: 'deck', number: 'QT-001', type: 'quote', status: 'approved', ...work },
+    { id: 'bill', number: 'INV-001', type: 'invoice', status: 'sent', ...work },
+  ]);
+  for (const { page, context } of devices) {
+    await fetchNews(page);
+    await context.setOffline(true);
+  }
+  for (const { page } of devices) {
+    await page.click('.nb[data-s="week"]');
+    await page.click('[data-id="tap"] [title="Done"]');
+    await press(page, '#m-autoinv', 'Finish & send ➤');
+    await press(page, '#m-doc', 'Save & preview');
+    await press(page, '#m-docd', 'Back');
+    await page.click('.nb[data-s="docs"]');
+    await page.click('#s-docs .card:has-text("INV-001")');
+    await press(page, '#m-docd', 'Mark Paid');
+    await page.click('#s-docs .card:has-text("QT-001")');
+    await press(page, '#m-docd', 'Schedule Job');
+    await page.click('#m-slotpick .slot-best button');
+    await press(page, '#m-job', 'Save Job');
+  }
+  for (const { context } of devices) await context.setOffline(false);
+
+  for (const { page } of devices) {
+    await fetchNews(page);
+    await page.click('.nb[data-s="docs"]');
+    await expect.poll(() => page.locator('#s-docs .card:has-text("INV-002")').count()).toBe(1);
+  }
+  await expect.poll(() => stored<Job>(app, 'jobs', email)).toHaveLength(2);
+  const docs = await stored<Doc>(app, 'docs', email);
+  expect(docs.map(({ number }) => number).sort()).toEqual(['INV-001', 'INV-002', 'QT-001']);
+  const bill = docs.find(({ id }) => id === 'bill');
+  expect(bill).toMatchObject({ status: 'paid', amountPaid: 90, payments: [{ amount: 90 }] });
 });
 
 test('a business of thousands comes down whole, page by page', async () => {

@@ -5,7 +5,7 @@ import { describePerson, findPerson, type Person } from './people';
 import { newToken, tokenHash } from './secret-tokens';
 
 /** The answer to every sign-in: the app keeps it whole as its session. */
-export type TokenResponse = Record<string, unknown>;
+type TokenResponse = Record<string, unknown>;
 
 export async function openSession(backend: Backend, person: Person): Promise<TokenResponse> {
   const { sessionId, refreshToken } = await backend.database.transaction(async (query) => {

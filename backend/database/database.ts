@@ -5,7 +5,7 @@ import { PGlite, type Transaction } from '@electric-sql/pglite';
 import localTables from '../local.sql?raw';
 import tables from '../schema.sql?raw';
 import { claimFolder } from './data-folder';
-import { freshDatabase } from './fresh-database';
+import { freshDatabase, type Tables } from './fresh-database';
 
 /** Who is asking, as the access token tells it and the row rules read it. */
 export interface Claims {
@@ -31,13 +31,12 @@ export interface Database {
   close(): Promise<void>;
 }
 
-/** What makes a new database, and brings an older one up to date at every start. */
-export interface Tables {
-  name: string;
-  sql: string;
-}
-
 const BUSINESS: Tables = { name: 'database', sql: localTables + tables };
+
+/** Makes what a new database starts from, so that many that open at once find it there. */
+export async function prepareDatabase(made = BUSINESS): Promise<void> {
+  await freshDatabase(made, prepare);
+}
 
 /** Opens the database of a data folder, or one that lives in memory only. */
 export async function openDatabase(folder: string | null, made = BUSINESS): Promise<Database> {

@@ -3,7 +3,12 @@ import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promise
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { PGlite } from '@electric-sql/pglite';
-import type { Tables } from './database';
+
+/** What makes a new database, and brings an older one up to date at every start. */
+export interface Tables {
+  name: string;
+  sql: string;
+}
 
 /**
  * A new database with its tables, as the archive that PGlite starts from. Making one takes seconds,

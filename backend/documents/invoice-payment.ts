@@ -9,7 +9,7 @@ import { businessAccount } from './card-accounts';
 import { type CustomerLink, findCustomerLink } from './customer-links';
 
 /** `changed`: the page no longer showed what is owing, so nothing was charged. */
-export type PaymentResult = 'paid' | 'declined' | 'changed';
+type PaymentResult = 'paid' | 'declined' | 'changed';
 
 /** What is still owing on an invoice; 0 once it counts as paid. */
 export function balanceOf(doc: Partial<Doc>): number {

@@ -4,7 +4,7 @@ import { askAi } from '../outside/ai-service';
 import { helpMessage, isHelpRequest, sampleHelp } from '../outside/help-assistant';
 import { readSample } from '../outside/sample-receipts';
 import { Refusal } from '../refusal';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 /** Allowances run by the month of the people who use them. */
 const THIS_MONTH = `date_trunc('month', now() at time zone 'Australia/Sydney')::date`;

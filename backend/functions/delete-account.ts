@@ -1,6 +1,6 @@
 import { personOf } from '../auth/access-tokens';
 import { eraseImages, NAMED_IMAGE } from '../images/image-host';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 /**
  * Ends the caller's account for good. All rows go with the login, so it's everything or nothing. Of a

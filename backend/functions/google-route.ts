@@ -1,6 +1,6 @@
-import { askRouteService, geocode, measureRoute } from '../outside/route-service';
+import { askRouteService, geocode, measureRoute } from '../outside/road-service';
 import { Refusal } from '../refusal';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 /** Measures the roads of a trip, or finds an address, for somebody who is signed in. */
 export async function googleRoute({ backend, caller, body }: FunctionCall): Promise<Response> {

@@ -1,7 +1,7 @@
 import { personOf } from '../auth/access-tokens';
 import type { Query } from '../database/database';
 import { Refusal } from '../refusal';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 const KINDS = ['bug', 'feature', 'bad_answer'];
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;

@@ -5,7 +5,7 @@ import { findPerson, plainAddress } from '../auth/people';
 import type { Backend } from '../backend';
 import { deliverMail } from '../mail/mail-delivery';
 import { Refusal } from '../refusal';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 type Action = (
   backend: Backend,

@@ -1,7 +1,7 @@
 import { deliverMail } from '../mail/mail-delivery';
 import { Refusal } from '../refusal';
 import { personOf } from '../auth/access-tokens';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 /** Sends a mail in the business's name. Customers' replies go to the business, not to us. */
 export async function sendEmail({ backend, caller, body }: FunctionCall): Promise<Response> {

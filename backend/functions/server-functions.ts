@@ -4,6 +4,7 @@ import type { Claims } from '../database/database';
 import { Refusal } from '../refusal';
 import { aiProxy } from './ai-proxy';
 import { deleteAccount } from './delete-account';
+import type { FunctionCall } from './function-call';
 import { googleRoute } from './google-route';
 import { helpReport } from './help-report';
 import { members } from './members';
@@ -14,19 +15,8 @@ import { terminalToken } from './terminal-token';
 import { voiceStt } from './voice-stt';
 import { xeroOauth } from './xero-oauth';
 
-export interface FunctionCall {
-  backend: Backend;
-  caller: Claims;
-  /** The request's method with the `action` of its address: 'POST push'. */
-  action: string;
-  parameters: URLSearchParams;
-  body: Record<string, unknown>;
-}
-
-export type ServerFunction = (call: FunctionCall) => Promise<Response>;
-
 /** The server functions by the name that the app calls them by: one file each. */
-const FUNCTIONS: Record<string, ServerFunction> = {
+const FUNCTIONS: Record<string, (call: FunctionCall) => Promise<Response>> = {
   'ai-proxy': aiProxy,
   'delete-account': deleteAccount,
   'google-route': googleRoute,

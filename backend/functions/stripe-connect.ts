@@ -3,7 +3,7 @@ import { businessOf } from '../auth/businesses';
 import { signLink } from '../auth/signed-links';
 import { businessAccount, openBusinessAccount } from '../documents/card-accounts';
 import { Refusal } from '../refusal';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 /** Connects a business to the card payment service and tells how far its account is. */
 export async function stripeConnect({ backend, caller, body }: FunctionCall): Promise<Response> {

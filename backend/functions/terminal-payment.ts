@@ -5,7 +5,7 @@ import { businessOf } from '../auth/businesses';
 import { businessAccount } from '../documents/card-accounts';
 import { cardPayments, startReaderPayment } from '../outside/card-service';
 import { Refusal } from '../refusal';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 /** Starts a payment for a phone's card reader, and tells whether one went through. */
 export async function terminalPayment({ backend, caller, body }: FunctionCall): Promise<Response> {

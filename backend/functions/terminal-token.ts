@@ -1,7 +1,7 @@
 import { businessOf } from '../auth/businesses';
 import { newToken } from '../auth/secret-tokens';
 import { Refusal } from '../refusal';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 /**
  * Lets a phone's card reader connect to a business's account. The reader itself asks again and can't

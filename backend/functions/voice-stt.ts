@@ -3,7 +3,7 @@ import { personOf } from '../auth/access-tokens';
 import type { Backend, OutsideService } from '../backend';
 import { recognise } from '../outside/known-recordings';
 import { Refusal } from '../refusal';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 /** What two minutes take as base64 text, and some more. */
 const MOST_CHARACTERS = 8_000_000;

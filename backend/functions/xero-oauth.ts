@@ -5,7 +5,7 @@ import { signLink } from '../auth/signed-links';
 import type { Backend } from '../backend';
 import { addDraft } from '../outside/accounting-service';
 import { Refusal } from '../refusal';
-import type { FunctionCall } from './server-functions';
+import type { FunctionCall } from './function-call';
 
 interface Action {
   /** The roles that may do it, besides the owner. Supervisors send invoices, which pushes them. */

@@ -13,7 +13,7 @@ export interface Mail {
   attachments: Attachment[];
 }
 
-export interface Attachment {
+interface Attachment {
   fileName: string;
   contentType: string;
   base64: string;

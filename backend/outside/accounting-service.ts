@@ -5,7 +5,7 @@ import type { Query } from '../database/database';
 
 /** Stands in for the accounting service on this machine: it keeps the drafts that it is sent. */
 
-export interface AccountingDraft {
+interface AccountingDraft {
   id: string;
   organisation: string;
   number: string;

@@ -1,6 +1,6 @@
 import type { OutsideService } from '../backend';
 
-export interface AiAnswer {
+interface AiAnswer {
   status: number;
   /** The service's own reply, which goes to the app as it is. */
   reply: Record<string, unknown>;

@@ -7,7 +7,7 @@ export interface Coordinates {
 }
 
 /** An address as it was understood. */
-export interface Place extends Coordinates {
+interface Place extends Coordinates {
   street: string;
   suburb: string;
   state: string;

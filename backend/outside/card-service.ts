@@ -12,7 +12,7 @@ export interface CardAccount {
   chargesEnabled: boolean;
 }
 
-export interface CardPayment {
+interface CardPayment {
   id: string;
   description: string;
   amount: number;

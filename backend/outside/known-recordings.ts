@@ -3,7 +3,7 @@
  * microphone ever gives the same samples twice. The recordings themselves are in tests/recordings.
  */
 
-export interface KnownRecording {
+interface KnownRecording {
   text: string;
   /** A digit for each tenth of a second of speech, 9 for the loudest. */
   loudness: string;
@@ -51,7 +51,7 @@ export function recognise(file: Buffer): string | null {
 }
 
 /** The loudness of the speech in a file, from its first to its last sound; empty for other files. */
-export function loudnessOf(file: Buffer, beginning = 0): number[] {
+function loudnessOf(file: Buffer, beginning = 0): number[] {
   if (file.length < 44 || file.toString('latin1', 0, 4) !== 'RIFF') return [];
   const frame = Math.round(file.readUInt32LE(24) * FRAME_SECONDS);
   const levels: number[] = [];

@@ -1,7 +1,7 @@
 import { guarded } from '#core/guard';
 import type { Replaced } from '#data/pull';
 import { settingsAfterPull } from '#data/settings-store';
-import { backupCloudMaybe } from '#features/backup/cloud-snapshots';
+import { backUpDaily } from '#features/backup/backup-area';
 import { approvalsPulled } from '#features/documents/approvals';
 import {
   backfillInvoiceScope,
@@ -10,6 +10,7 @@ import {
   repairSentInvoiceJobStates,
 } from '#features/documents/doc-repairs';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
+import { dropStoppedVisits } from '#features/jobs/job-series';
 import { cardPaymentsPulled } from '#features/payments/card-payments';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { repairLegacyApprovalPlaceholders } from '#features/schedule/work-lists';
@@ -37,7 +38,7 @@ export function pullApplied(): void {
   repairsDue = false;
   guarded('recurring expenses', catchUpRecurExp);
   noticesCaughtUp();
-  setTimeout(() => guarded('cloud snapshot', backupCloudMaybe), SNAPSHOT_DELAY_MS);
+  setTimeout(() => guarded('cloud snapshot', backUpDaily), SNAPSHOT_DELAY_MS);
 }
 
 /**
@@ -51,6 +52,7 @@ const REPAIRS = {
   'document numbers': repairDocNumberClashes,
   'approval placeholders': repairLegacyApprovalPlaceholders,
   'jobs of invoices': repairSentInvoiceJobStates,
+  'visits of deleted series': dropStoppedVisits,
 };
 
 /** Each looks through all records, so the page gets to breathe before the next. */

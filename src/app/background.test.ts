@@ -11,6 +11,7 @@ vi.mock('#data/sync');
 vi.mock('#data/uploads');
 vi.mock('#data/backend-client');
 vi.mock('#features/inbox/forwarded-orders');
+vi.mock('./views', () => ({ repaintNewDay: vi.fn() }));
 vi.mock('#features/travel/odometer', () => ({
   odometer: { _odoHiddenAt: 0 },
   checkOdometerPrompt: vi.fn(),

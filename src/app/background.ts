@@ -14,11 +14,11 @@ import { initNotifications } from '#features/notices/reminder-sync';
 import { flushPhotoQueue } from '#features/photos/photo-queue';
 import { railPull } from '#features/rail/rail-pull';
 import { railInit } from '#features/rail/rail-start';
-import { renderNewDay } from '#features/schedule/schedule';
 import { peopleBootRoster } from '#features/team/people-section';
 import { timerTick } from '#features/timer/job-timer';
 import { checkTimerOverrun } from '#features/timer/timer-overrun';
 import { checkOdometerPrompt, odometer } from '#features/travel/odometer';
+import { repaintNewDay } from './views';
 
 /** What keeps a running app in step with the backend. Each call knows itself when to do nothing. */
 
@@ -42,7 +42,9 @@ function startBlock(): void {
   guarded('push', pushInit);
 
   setInterval(poll, PERIOD_MS);
-  setInterval(() => guarded('new day', renderNewDay), PERIOD_MS);
+  // The first call notes which day is on show: a closed laptop may sleep through midnight.
+  guarded('new day', repaintNewDay);
+  setInterval(() => guarded('new day', repaintNewDay), PERIOD_MS);
   setInterval(() => {
     if (document.visibilityState === 'visible') sbPullAll();
   }, PERIOD_MS);

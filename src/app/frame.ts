@@ -19,8 +19,7 @@ interface TopButton {
   icon: IconName;
   /** Id of the count on the button's corner. */
   count?: string;
-  /** Missing until the screen behind the button is built: the button stays hidden. */
-  open?: () => void;
+  open: () => void;
 }
 
 const TOP_BUTTONS: readonly TopButton[] = [
@@ -80,7 +79,6 @@ function topBar(): TemplateResult {
           id=${button.id}
           title=${button.label}
           aria-label=${button.label}
-          ?hidden=${!button.open}
           @click=${button.open}
         >
           ${ICO[button.icon]}

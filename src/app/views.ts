@@ -6,6 +6,7 @@
  *   row of VIEWS. Never a form that somebody types in.
  * Whoever changes records repaints nothing: `repaintReaders` does, once a turn.
  */
+import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import type { ListName } from '#data/records';
 import { isEmployeeDevice, supervisorFeatureDenied } from '#data/roles';
@@ -256,12 +257,24 @@ const VIEWS: readonly View[] = [
 
 /** Draws again what is on show and reads one of these lists. Other tabs are drawn when they open. */
 export function repaintReaders(changed: ReadonlySet<ListName>): void {
-  const isChanged = (name: ListName) => changed.has(name);
+  repaintShown((reads) => reads.some((name) => changed.has(name)));
+}
+
+let shownDay = '';
+
+/** The window stays open for days: in the morning, today must not be yesterday on any screen. */
+export function repaintNewDay(): void {
+  const before = shownDay;
+  shownDay = todayStr();
+  if (before && before !== shownDay) repaintShown(() => true);
+}
+
+function repaintShown(isDue: (reads: readonly ListName[]) => boolean): void {
   for (const { id, reads, draw } of TABS) {
-    if (isOpen(`s-${id}`, 'active') && reads.some(isChanged)) guarded(`repaint ${id}`, draw);
+    if (isOpen(`s-${id}`, 'active') && isDue(reads)) guarded(`repaint ${id}`, draw);
   }
   for (const { on, reads, draw } of VIEWS) {
-    if ((!on || isOpen(on, 'open')) && reads.some(isChanged)) guarded(`repaint ${on}`, draw);
+    if ((!on || isOpen(on, 'open')) && isDue(reads)) guarded(`repaint ${on}`, draw);
   }
 }
 

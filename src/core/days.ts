@@ -128,6 +128,14 @@ export function jobOccursOnDay(
   return day === date;
 }
 
+/** The day that the drive to a job belongs to: work over several days is driven to on each. */
+export function kmDayOf({ ongoing, multiDay, date = '', dateTo }: Job): string {
+  const today = todayStr();
+  const isLong = ongoing || (multiDay && dateTo);
+  if (!isLong || today < date) return date;
+  return dateTo && dateTo < today ? dateTo : today;
+}
+
 /** A quote whose site visit is still ahead: once the quote is sent, the visit has been made. */
 export function isScheduledVisit(doc: Doc): boolean {
   return doc.type === 'quote' && !!doc.visitDate && (!doc.status || doc.status === 'draft');

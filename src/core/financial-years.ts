@@ -29,7 +29,7 @@ export function fyPeriod(fy: number): Period {
   return { start: `${fy}-07-01`, end: `${fy + 1}-06-30` };
 }
 
-export type QuarterLabel = 'Q1' | 'Q2' | 'Q3' | 'Q4';
+type QuarterLabel = 'Q1' | 'Q2' | 'Q3' | 'Q4';
 
 export interface Quarter extends Period {
   readonly label: QuarterLabel;

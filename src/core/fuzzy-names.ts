@@ -30,7 +30,7 @@ export function _fuzzKey(text: string): string {
 }
 
 /** The Levenshtein distance of two texts. */
-export function _lev(a: string, b: string): number {
+function _lev(a: string, b: string): number {
   let previous = Array.from({ length: b.length + 1 }, (_, column) => column);
   for (let row = 1; row <= a.length; row++) {
     const current = [row];

@@ -29,7 +29,7 @@ export interface CrewJob {
   readonly photos?: readonly { readonly url: string; readonly label: string }[];
 }
 
-export interface RailMessage {
+interface RailMessage {
   readonly id: string;
   readonly text: string;
   readonly at: number;
@@ -153,7 +153,7 @@ export interface ManagerToOwner {
 /** The words that property managers have for how far a repair is. */
 export type RepairStatus = 'scheduled' | 'completed' | 'invoiced' | 'paid' | 'cancelled';
 
-export interface OwnerToManager {
+interface OwnerToManager {
   /** Times are UTC timestamps. */
   'status.changed': {
     readonly repair_id: string;

@@ -235,6 +235,8 @@ export interface Job extends StoredRecord {
   readonly railSentConn?: string;
   /** What was sent last, in short: `#features/crew/crew-catch-up` compares it with the job. */
   readonly railSentAs?: string;
+  /** The last event that put it on the phone as an open job. */
+  readonly railOpenedSeq?: number;
   /** The member finished it on their phone, which had read the rail so far by then. */
   readonly railFinished?: { readonly connection: string; readonly read: number };
 
@@ -557,7 +559,11 @@ export interface CrewMessage {
   readonly unread?: boolean;
 }
 
-export interface StoppedSeries extends StoredRecord {}
+/** A series of expenses or jobs that somebody has ended: its id. */
+export interface StoppedSeries extends StoredRecord {
+  /** The first day on which there are no more jobs. */
+  readonly from?: string;
+}
 
 /** The settings that are saved together, so that two people who change others don't meet. */
 export interface SettingsGroup extends StoredRecord {

@@ -1,8 +1,7 @@
 /** Which day a crew phone's job lies on, how jobs follow one another, and what they're called. */
-import { fmtDate, fmtTime, jobOccursOnDay, todayStr } from '#core/days';
+import { fmtDate, fmtTime, jobOccursOnDay, kmDayOf, todayStr } from '#core/days';
 import { streetOf } from '#core/text';
 import { byTime } from '#features/schedule/timeline-days';
-import { kmDayOf } from '#features/travel/trip-logging';
 import { empJobs, type PhoneJob } from './phone-store';
 
 export { fmtDate as _empDate, fmtTime as _empTimeOf } from '#core/days';

@@ -45,7 +45,7 @@ export function empApplyEvent(event: RailEvent): boolean {
 }
 
 /** A phone that joins again reads the whole log: what is old changes it without a word. */
-export function empEventFresh({ created_at }: RailEvent): boolean {
+function empEventFresh({ created_at }: RailEvent): boolean {
   return Date.now() - arrivedAt({ created_at }) <= FRESH_MS;
 }
 

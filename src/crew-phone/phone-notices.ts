@@ -59,7 +59,7 @@ export function empMarkRead(): void {
 }
 
 /** Messages count as one: they are one row of the list. */
-export function empNotifUnread(): number {
+function empNotifUnread(): number {
   return empNotifs().filter(({ read }) => !read).length + Number(empUnread() > 0);
 }
 

@@ -11,7 +11,7 @@ export function empContactNumber({ siteContact, phone }: PhoneJob): string {
   return auContactNumber(siteContact) || auContactNumber(phone);
 }
 
-export function _empOmwBody({ siteContact, address }: PhoneJob): string {
+function _empOmwBody({ siteContact, address }: PhoneJob): string {
   const { name, boss } = empMe();
   const person = contactPersonName(siteContact);
   const greeting = `Hi${person && ` ${person}`}, it's ${name || 'the crew'}${boss && ` from ${boss}`}`;

@@ -19,7 +19,7 @@ import { empRenderJobs, empRenderToday } from './phone-schedule';
 import { empId, empMe, empSetMe } from './phone-store';
 import { empRunning } from './phone-timer';
 
-export type PhoneTab = 'today' | 'jobs' | 'msgs' | 'me';
+type PhoneTab = 'today' | 'jobs' | 'msgs' | 'me';
 
 const TICK_MS = 30_000;
 

@@ -149,12 +149,12 @@ function knownPlaces(): string[] {
   return [...new Set(places.filter(Boolean))].slice(0, MOST_SUGGESTIONS);
 }
 
-export function _empNorm(text: string | undefined): string {
+function _empNorm(text: string | undefined): string {
   return (text ?? '').trim().toLowerCase().replace(/\s+/g, ' ');
 }
 
 /** Where an address is, as far as the phone knows without asking anybody. */
-export function _empCoordsFor(text: string, jobId = _empTripJob): Coordinates | null {
+function _empCoordsFor(text: string, jobId = _empTripJob): Coordinates | null {
   const wanted = _empNorm(text);
   if (!wanted) return null;
   const { homeAddr, homeLat, homeLng } = empMe();
@@ -172,7 +172,7 @@ export function _empCoordsFor(text: string, jobId = _empTripJob): Coordinates | 
 }
 
 /** Null between equal places: nobody drives 0 km. */
-export function _empKmEstimate(from: Coordinates, to: Coordinates): number | null {
+function _empKmEstimate(from: Coordinates, to: Coordinates): number | null {
   const straight = haversineKm(from.lat, from.lng, to.lat, to.lng);
   const km = Math.round(straight * ROAD_FACTOR * 10) / 10;
   return km > 0 ? km : null;

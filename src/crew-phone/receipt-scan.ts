@@ -19,7 +19,7 @@ export interface ReadReceipt {
 }
 
 /** What the panel says afterwards, and what was read, if anything was. */
-export interface ScanResult {
+interface ScanResult {
   main: string;
   sub: string;
   read?: ReadReceipt;

@@ -42,7 +42,7 @@ export interface Lists {
   readonly timeEntries: readonly TimeEntry[];
   readonly prods: readonly SavedItem[];
   readonly settings: readonly SettingsGroup[];
-  /** The recurring expenses that somebody has stopped. */
+  /** The recurring expenses and jobs that somebody has stopped. */
   readonly stoppedSeries: readonly StoppedSeries[];
   readonly railConnections: readonly RailConnection[];
   readonly railInvites: readonly RailInvite[];

@@ -69,7 +69,7 @@ function after(row: PulledRow): string {
 }
 
 /** Settings once were one record; it is parked for the settings store and never merged. */
-export function _isLegacySettingsRow(row: PulledRow): boolean {
+function _isLegacySettingsRow(row: PulledRow): boolean {
   return row.type === 'settings' && row.record_id === 'settings';
 }
 

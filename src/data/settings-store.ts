@@ -130,7 +130,7 @@ export function _settingsArr(): readonly SettingsGroup[] {
   return lists.settings;
 }
 
-export function _settingGroupOf(field: string): string {
+function _settingGroupOf(field: string): string {
   return SETTING_GROUPS[field]?.[0] ?? 'misc';
 }
 
@@ -149,7 +149,7 @@ export function groupsOf(fields: object): SettingsGroup[] {
  * Turns the single settings object of older versions into groups, once. Another device may have been
  * first and somebody has changed its groups since: these ones lose every merge against a real edit.
  */
-export function _migrateSettings(): boolean {
+function _migrateSettings(): boolean {
   const older = parseObject(readText(dk(K.settings)));
   if (!older) return false;
   writeText(dk(SETTINGS_LEGACY_KEY), JSON.stringify(older));

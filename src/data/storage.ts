@@ -34,7 +34,8 @@ const unsettled = new Map<string, Write>();
 let setAside: Map<string, string> | null = null;
 
 let database: IDBDatabase | null = null;
-let takenOver = false;
+/** Another page writes now: what this one still remembers counts no more. */
+export let takenOver = false;
 let sendWaits = false;
 let largeUnderWay = false;
 let lastTransaction: Promise<void> = Promise.resolve();

@@ -72,6 +72,7 @@ test('a change reaches the backend in its latest version, whenever it was made',
   let answer = () => {};
   backend.hold = new Promise((resolve) => (answer = resolve));
   put('jobs', { id: 'j1', notes: 'first' });
+  await settle();
   // Within the same millisecond, while the first version is on its way.
   change('jobs', 'j1', { notes: 'second' });
   answer();
@@ -80,6 +81,14 @@ test('a change reaches the backend in its latest version, whenever it was made',
   await vi.advanceTimersByTimeAsync(1500);
   expect(backend.rows).toMatchObject([{ record_id: 'j1', payload: { notes: 'second' } }]);
   expect(unsentCount(OWNER)).toBe(0);
+});
+
+test('what changes together goes up together', async () => {
+  put('docs', { id: 'd1', type: 'invoice', number: 'INV-001', status: 'paid' });
+  put('jobs', { id: 'j1', status: 'paid' });
+  await settle();
+  expect(backend.uploads).toHaveLength(1);
+  expect(uploaded()).toEqual(['docs d1', 'jobs j1']);
 });
 
 test('offline changes wait, one entry a record, and go up at once when the network returns', async () => {
@@ -254,6 +263,7 @@ test('who comes back to the app has what got no answer sent again', async () => 
   );
   vi.stubGlobal('fetch', silent);
   put('jobs', { id: 'j1' });
+  await settle();
   const pulled = pullOnce();
   await vi.advanceTimersByTimeAsync(7000);
   resendSilent();

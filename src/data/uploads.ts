@@ -23,6 +23,7 @@ const QUICK_RETRIES = 5;
 
 let _driftNoticed = false;
 let _obFlushing = false;
+let flushDue = false;
 let failedFlushes = 0;
 let nextFlush: ReturnType<typeof setTimeout> | undefined;
 
@@ -64,12 +65,20 @@ export function _supCanWrite(type: string): boolean {
   return !lastKnownRestricted() || SUP_WRITE_TYPES.includes(type);
 }
 
-/** Queues changes of one kind of record and uploads them. */
+/**
+ * Queues changes of one kind of record. They go up when the turn ends: a paid invoice and its job
+ * arrive together.
+ */
 export function queueChanges(entries: readonly OutboxEntry[]): void {
   const owner = entries[0] && queueingOwner(entries[0].type);
   if (!owner) return;
   for (const entry of entries) _enqueue(owner, entry);
-  void flushOutbox();
+  if (flushDue) return;
+  flushDue = true;
+  queueMicrotask(() => {
+    flushDue = false;
+    void flushOutbox();
+  });
 }
 
 /** Uploads what waits in the outbox, if anything may travel now. Never fails. */

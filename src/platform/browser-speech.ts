@@ -6,7 +6,7 @@ export interface SpeechVoice {
   voiceURI: string;
 }
 
-export interface SpeakOptions {
+interface SpeakOptions {
   text?: string;
   lang?: string;
   rate?: number;

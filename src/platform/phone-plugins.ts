@@ -31,7 +31,7 @@ export interface PhoneApp {
   exitApp(): void;
 }
 
-export interface BrowserTab {
+interface BrowserTab {
   open(options: { url: string }): Promise<void>;
   addListener(event: 'browserFinished', listener: () => void): Promise<{ remove(): unknown }>;
 }
@@ -69,7 +69,7 @@ export interface PhoneContact {
   addresses?: readonly { street?: string; city?: string; region?: string; postcode?: string }[];
 }
 
-export interface PhoneDevice {
+interface PhoneDevice {
   /** Stays the same when the app is installed again. */
   getId(): Promise<{ identifier?: string }>;
 }

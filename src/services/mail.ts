@@ -9,7 +9,7 @@ import { tell } from '#ui/dialogs';
 /** The backend's answer when the mail server took the mail and said nothing more. */
 const MAIL_SERVER_SILENT = 504;
 
-export interface Mail {
+interface Mail {
   to: string;
   cc?: string;
   subject: string;

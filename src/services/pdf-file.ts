@@ -5,7 +5,7 @@ import { openOnPhone, type PhoneFile, shareFromPhone } from '#platform/phone-fil
 import { toastAction } from '#ui/message-bar';
 import type { jsPDF } from 'jspdf';
 
-export interface PdfFile {
+interface PdfFile {
   pdf: jsPDF;
   /** With its ending: 'INV-012.pdf'. */
   name: string;
@@ -13,7 +13,7 @@ export interface PdfFile {
   title: string;
 }
 
-export function base64Of(pdf: jsPDF): string {
+function base64Of(pdf: jsPDF): string {
   return pdf.output('datauristring').split(',')[1] ?? '';
 }
 

@@ -2,7 +2,7 @@
 import type { jsPDF } from 'jspdf';
 
 export type Colour = readonly [red: number, green: number, blue: number];
-export type FontStyle = 'normal' | 'bold' | 'italic';
+type FontStyle = 'normal' | 'bold' | 'italic';
 
 export interface Look {
   /** In points. */

@@ -17,7 +17,7 @@ export function phoneRow(phone: string | undefined): Paintable {
   );
 }
 
-export interface NoteParts {
+interface NoteParts {
   rowId?: string;
   fieldId: string;
   label: string;

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { paint } from './paint';
 
-export interface AskOptions {
+interface AskOptions {
   yes?: string;
   no?: string;
   /** The yes deletes or discards something. */

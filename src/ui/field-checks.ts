@@ -1,5 +1,5 @@
 import { CONTACT_CHECKS, type ContactCheck } from '#core/contact-checks';
-import { html, type TemplateResult } from './paint';
+import { html, ifDefined, type TemplateResult } from './paint';
 
 /**
  * Says beneath a field what can't be right in it: `data-check="abn"` on the input, and this after
@@ -7,6 +7,34 @@ import { html, type TemplateResult } from './paint';
  */
 export function checkHint(check: ContactCheck): TemplateResult {
   return html`<span class="hint wrong">${CONTACT_CHECKS[check].says}</span>`;
+}
+
+interface ContactFieldParts {
+  id: string;
+  label: string;
+  placeholder?: string;
+  autocomplete?: string;
+  typed?: () => void;
+}
+
+const TYPES: Partial<Record<ContactCheck, string>> = { phone: 'tel', email: 'email' };
+
+/** A field for such a detail, with the keyboard that phones should offer for it. */
+export function contactField(check: ContactCheck, parts: ContactFieldParts): TemplateResult {
+  const { id, label, placeholder, autocomplete = 'off', typed } = parts;
+  const type = TYPES[check];
+  return html`<label class="field">
+    <span class="label">${label}</span>
+    <input
+      id=${id}
+      data-check=${check}
+      type=${type ?? 'text'}
+      inputmode=${ifDefined(type ? undefined : 'numeric')}
+      autocomplete=${autocomplete}
+      placeholder=${ifDefined(placeholder)}
+      @input=${typed}
+    />${checkHint(check)}
+  </label>`;
 }
 
 /** Marks a control whose text can't be right. Whoever fills one by code calls this, too. */

@@ -17,7 +17,7 @@ interface Lifetime {
   onClosed?: () => void;
 }
 
-export interface ScreenParts extends Lifetime {
+interface ScreenParts extends Lifetime {
   id: ScreenId;
   title: Paintable;
   /** Id for the title, where code changes it (with `paint`). */
@@ -63,7 +63,7 @@ function alone(id: string, call: (() => void) | undefined): (() => void) | undef
   return call && (() => void guarded(id, call));
 }
 
-export interface ModalParts extends Lifetime {
+interface ModalParts extends Lifetime {
   id: ModalId;
   title: Paintable;
   /** Id for the title, where code changes it (with `paint`). */
@@ -106,7 +106,7 @@ export function modal(parts: ModalParts): TemplateResult {
   </div>`;
 }
 
-export interface PickFieldParts {
+interface PickFieldParts {
   /** What the ids begin with: `<id>-btn`, and `<id>-main` and `<id>-sub` for its two lines. */
   id: string;
   label: string;

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { calmMotion } from './motion';
 import { paint, type Paintable } from './paint';
 
-export interface TypeAheadOptions<T> {
+interface TypeAheadOptions<T> {
   /** Suggested are those whose label holds what is typed. */
   items?: () => readonly T[];
   /** In place of `items`: what to suggest for a text in small letters. */
@@ -33,81 +33,103 @@ export function setupAutocomplete<T>(
   if (!input || !drop || bound.has(input)) return;
   bound.add(input);
 
-  const label = options.label ?? String;
-  const row = options.row ?? label;
-  let found: readonly T[] = [];
-  let marked = -1;
+  new Suggestions(input, drop, options).listen();
+}
 
-  const hide = () => {
-    drop.classList.remove('show');
+class Suggestions<T> {
+  private found: readonly T[] = [];
+  private marked = -1;
+
+  constructor(
+    private readonly input: HTMLInputElement,
+    private readonly drop: HTMLElement,
+    private readonly options: TypeAheadOptions<T>,
+  ) {}
+
+  listen(): void {
+    const { input, drop } = this;
+    drop.setAttribute('role', 'listbox');
+    input.setAttribute('role', 'combobox');
+    input.setAttribute('aria-controls', drop.id);
     input.setAttribute('aria-expanded', 'false');
-  };
-  const pick = (item: T) => {
-    input.value = label(item);
-    hide();
-    options.onPick?.(item);
-  };
-  const rows = () =>
-    found.map(
+    input.autocomplete = 'off';
+    input.addEventListener('input', () => this.draw());
+    input.addEventListener('keydown', (event) => this.onKey(event));
+    input.addEventListener('focus', () => {
+      this.draw();
+      // The on-screen keyboard has come up by then and would cover the list.
+      const behavior = calmMotion() ? 'auto' : 'smooth';
+      setTimeout(() => input.scrollIntoView({ block: 'center', behavior }), 250);
+    });
+    // A press on a row still lands.
+    input.addEventListener('blur', () => {
+      setTimeout(() => document.activeElement === input || this.show(false), 150);
+    });
+  }
+
+  private draw(): void {
+    const { options, input, drop } = this;
+    const typed = input.value.trim().toLowerCase();
+    this.found =
+      options.find?.(typed) ??
+      options.items?.().filter((item) => this.labelOf(item).toLowerCase().includes(typed)) ??
+      [];
+    this.marked = -1;
+    this.paintRows();
+    this.show(this.found.length > 0);
+    drop.scrollTop = 0;
+  }
+
+  private paintRows(): void {
+    const row = this.options.row ?? ((item: T) => this.labelOf(item));
+    const rows = this.found.map(
       (item, index) =>
         html`<div
-          class="aci ${index === marked ? 'marked' : ''}"
+          class="aci ${index === this.marked ? 'marked' : ''}"
           role="option"
-          aria-selected=${index === marked}
+          aria-selected=${index === this.marked}
           data-aci=${index}
           @pointerdown=${keepFocus}
           @click=${(event: Event) => {
             keepFocus(event);
-            pick(item);
+            this.pick(item);
           }}
         >
           ${row(item)}
         </div>`,
     );
-  const draw = () => {
-    const typed = input.value.trim().toLowerCase();
-    found =
-      options.find?.(typed) ??
-      options.items?.().filter((item) => label(item).toLowerCase().includes(typed)) ??
-      [];
-    marked = -1;
-    paint(drop, rows());
-    drop.classList.toggle('show', found.length > 0);
-    input.setAttribute('aria-expanded', String(found.length > 0));
-    drop.scrollTop = 0;
-  };
-  const onKey = (event: KeyboardEvent) => {
+    paint(this.drop, rows);
+  }
+
+  private show(on: boolean): void {
+    this.drop.classList.toggle('show', on);
+    this.input.setAttribute('aria-expanded', String(on));
+  }
+
+  private pick(item: T): void {
+    this.input.value = this.labelOf(item);
+    this.show(false);
+    this.options.onPick?.(item);
+  }
+
+  private labelOf(item: T): string {
+    return (this.options.label ?? String)(item);
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const { found, drop } = this;
     if (!drop.classList.contains('show')) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const chosen = found[this.marked];
     if (step) {
-      marked = marked < 0 && step < 0 ? found.length - 1 : marked + step;
-      marked = (marked + found.length) % found.length;
-      paint(drop, rows());
+      const next = this.marked < 0 && step < 0 ? -1 : this.marked + step;
+      this.marked = (next + found.length) % found.length;
+      this.paintRows();
       drop.querySelector('.marked')?.scrollIntoView({ block: 'nearest' });
-    } else if (event.key === 'Enter' && found[marked] !== undefined) {
-      pick(found[marked] as T);
-    } else if (event.key === 'Escape') {
-      hide();
-    } else return;
+    } else if (event.key === 'Enter' && chosen !== undefined) this.pick(chosen);
+    else if (event.key === 'Escape') this.show(false);
+    else return;
     event.preventDefault();
     event.stopPropagation();
-  };
-
-  drop.setAttribute('role', 'listbox');
-  input.setAttribute('role', 'combobox');
-  input.setAttribute('aria-controls', dropId);
-  input.setAttribute('aria-expanded', 'false');
-  input.autocomplete = 'off';
-  input.addEventListener('input', draw);
-  input.addEventListener('keydown', onKey);
-  input.addEventListener('focus', () => {
-    draw();
-    // The on-screen keyboard has come up by then and would cover the list.
-    const behavior = calmMotion() ? 'auto' : 'smooth';
-    setTimeout(() => input.scrollIntoView({ block: 'center', behavior }), 250);
-  });
-  // A press on a row still lands.
-  input.addEventListener('blur', () => {
-    setTimeout(() => document.activeElement === input || hide(), 150);
-  });
+  }
 }

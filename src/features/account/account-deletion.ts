@@ -19,6 +19,8 @@ const SEND_LIMIT_MS = 4000;
 /** How long to wait before asking what became of a request whose answer was lost. */
 const ASK_AFTER_MS = [1000, 3000, 8000];
 
+const NOT_DELETED = 'Connection error. Your account was not deleted.';
+
 export function deletionBlock(): TemplateResult {
   return html`<button type="button" class="btn danger" @click=${showDeleteAccount}>
       Delete Account
@@ -84,6 +86,8 @@ async function whatWouldBeMissing(): Promise<string> {
 
 /** Why the account isn't deleted; '' when it is. */
 async function deleteOnBackend(): Promise<string> {
+  // Nothing leaves such a device: there's no answer that could have been lost.
+  if (!navigator.onLine) return NOT_DELETED;
   try {
     const response = await efFetch('delete-account', {}, AbortSignal.timeout(ANSWER_LIMIT_MS));
     const reply = parseObject(await response.text());
@@ -99,7 +103,7 @@ async function whatBecameOfIt(): Promise<string> {
   for (const wait of ASK_AFTER_MS) {
     await new Promise((resolve) => setTimeout(resolve, wait));
     const exists = await accountExists().catch(() => null);
-    if (exists !== null) return exists ? 'Connection error. Your account was not deleted.' : '';
+    if (exists !== null) return exists ? NOT_DELETED : '';
   }
   return 'Connection error. Your account may be deleted already — try again when you’re online.';
 }

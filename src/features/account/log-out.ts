@@ -22,7 +22,7 @@ import { showLogin } from './sign-in-screen';
 
 const SEND_LIMIT_MS = 4000;
 
-export interface LogOutOptions {
+interface LogOutOptions {
   /** The account is gone for good: there is nothing to ask and nothing to save. */
   unasked?: boolean;
 }

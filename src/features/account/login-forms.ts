@@ -9,7 +9,7 @@ import { control, element, html, type Paintable, type TemplateResult } from '#ui
 import type { ScreenId } from '#ui/screen-ids';
 import { refusal } from './auth-service';
 
-export type AccountForm = 'email' | 'password' | 'delete';
+type AccountForm = 'email' | 'password' | 'delete';
 
 const SHORTEST_PASSWORD = 6;
 
@@ -76,11 +76,16 @@ interface FormParts {
 export function accountForm({ screen, form, fields, button, submit }: FormParts): TemplateResult {
   const onSubmit = async (event: SubmitEvent) => {
     event.preventDefault();
-    const { classList } = (event.currentTarget as HTMLFormElement).querySelector('.btn')!;
-    if (classList.contains('busy')) return;
-    classList.add('busy');
-    await submit(screen);
-    classList.remove('busy');
+    const button = (event.currentTarget as HTMLFormElement).querySelector('.btn')!;
+    if (button.classList.contains('busy')) return;
+    const release = holdButtons(screen, button);
+    button.classList.add('busy');
+    try {
+      await submit(screen);
+    } finally {
+      button.classList.remove('busy');
+      release();
+    }
   };
   return html`<form class="panel" hidden novalidate data-form=${form} @submit=${onSubmit}>
     ${fields}
@@ -91,6 +96,20 @@ export function accountForm({ screen, form, fields, button, submit }: FormParts)
       </button>
     </div>
   </form>`;
+}
+
+/**
+ * What is on its way can't be called back, so Cancel mustn't look as if it could. Nor may the answer
+ * close another form that somebody has opened and begun to fill in by then.
+ */
+function holdButtons(screen: ScreenId, pressed: Element): () => void {
+  const area = element(screen).querySelector('[data-form]')!.parentElement!;
+  const buttons = area.querySelectorAll<HTMLButtonElement>('button:enabled');
+  const held = [...buttons].filter((button) => button !== pressed);
+  for (const button of held) button.disabled = true;
+  return () => {
+    for (const button of held) button.disabled = false;
+  };
 }
 
 /** Opens one of a screen's account forms and empties the others; without a form it closes them all. */

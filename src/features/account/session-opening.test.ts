@@ -114,6 +114,19 @@ test.each([
   expect(vi.mocked(hideLogin).mock.calls).toHaveLength(yes ? 1 : 0);
 });
 
+test('who has lost access to a business isn’t told to log into the same account again', async () => {
+  deviceOf(THEIRS, 1);
+  writeText(LAST_EMAIL_KEY, 'jo@example.com');
+  const { user, ...tokens } = session(MINE);
+  storeSession({ ...tokens, user: { ...user!, email: 'jo@example.com' } });
+  await showApp();
+  expect(tell).not.toHaveBeenCalled();
+  expect(ask).toHaveBeenCalledWith(
+    expect.stringContaining('you no longer have access to'),
+    expect.anything(),
+  );
+});
+
 test('a session whose business is unclear opens nothing', async () => {
   deviceOf(MINE, 0);
   setSession(session(MINE, { sup_owner: MINE.slice(0, 20) }));

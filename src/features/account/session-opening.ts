@@ -143,7 +143,8 @@ export function followRole(): void {
   document.documentElement.classList.toggle('is-sup', supRestricted());
   const open = document.querySelector('.sc.active')?.id.replace('s-', '');
   if (open && !tabHooks.allowed(open as TabId)) show('week');
-  for (const screen of [..._screenStack]) if (!screenHooks.allowed(screen)) closeScreen(screen);
+  const refused = _screenStack.filter((screen) => !screenHooks.allowed(screen));
+  for (const screen of refused) closeScreen(screen);
 }
 
 /** Back to the sign-in screen, with the device as it was: nothing may work for this session. */
@@ -163,13 +164,16 @@ async function mayReplace(owner: string, previous: string | null): Promise<boole
   suspendSession();
   const changes = `${unsent} unsent change${unsent === 1 ? '' : 's'}`;
   const account = readText(LAST_EMAIL_KEY) || 'the previous account';
-  await tell(
-    `This device has ${changes} from ${account}. Log back into that account with signal so they sync — switching now would lose them.`,
-  );
-  const discard = await ask(
-    `Discard the ${changes} of ${account} and open this account? Only do this if you can’t log back into the previous one: discarded changes can’t be brought back.`,
-    { yes: 'Discard and open', no: 'Keep them', danger: true },
-  );
+  let question = `Discard the ${changes} of ${account} and open this account? Only do this if you can’t log back into the previous one: discarded changes can’t be brought back.`;
+  if (account === session?.user?.email) {
+    // The same login works on another business now: logging in again would change nothing.
+    question = `This device has ${changes} for a business that you no longer have access to. Only its owner can let you in again to send them. Discard them and open your account?`;
+  } else {
+    await tell(
+      `This device has ${changes} from ${account}. Log back into that account with signal so they sync — switching now would lose them.`,
+    );
+  }
+  const discard = await ask(question, { yes: 'Discard and open', no: 'Keep them', danger: true });
   if (discard) setSession(session);
   // Else every start would open with this session and ask again.
   else removeKey(AUTH_KEY);

@@ -16,7 +16,7 @@ import { pressLogo, releaseLogo } from './try-demo';
 
 /** The door of every device that holds no session and is no crew phone. */
 
-export type AuthMode = 'login' | 'signup' | 'forgot';
+type AuthMode = 'login' | 'signup' | 'forgot';
 
 /** What the screen shows beside the typed fields. */
 const shown = {
@@ -45,7 +45,10 @@ export function showLogin(): void {
   const last = readText(LAST_EMAIL_KEY);
   if (!last || email.value) return;
   email.value = last;
-  setTimeout(() => control('auth-pass').focus(), 150);
+  setTimeout(() => {
+    // Somebody may be typing another address by now: the rest of it would land in the password.
+    if (!element('auth-screen').contains(document.activeElement)) control('auth-pass').focus();
+  }, 150);
 }
 
 export function hideLogin(): void {
@@ -135,11 +138,7 @@ function paintSignIn(): void {
 }
 
 function form(): TemplateResult {
-  const mode = shown._authMode;
-  const { button, act, toggle, toggleTo } = modeTexts(mode);
-  const onEnter = (event: KeyboardEvent) => {
-    if (event.key === 'Enter' && mode === 'login') void authLogin();
-  };
+  const { button, act } = modeTexts(shown._authMode);
   return html`<form class="auth-card" @submit=${(event: Event) => event.preventDefault()}>
     <p
       id="auth-err"
@@ -159,7 +158,26 @@ function form(): TemplateResult {
         placeholder="you@example.com"
       />
     </label>
-    <label class="field" ?hidden=${mode === 'forgot'}>
+    ${passwordFields()}
+    <button
+      id="auth-btn"
+      type="button"
+      class="btn gold wide ${shown.busy ? 'busy' : ''}"
+      ?disabled=${shown.busy !== ''}
+      @click=${act}
+    >
+      ${shown.busy || button}
+    </button>
+    ${otherModes()}
+  </form>`;
+}
+
+function passwordFields(): TemplateResult {
+  const mode = shown._authMode;
+  const onEnter = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' && mode === 'login') void authLogin();
+  };
+  return html`<label class="field" ?hidden=${mode === 'forgot'}>
       <span class="label">Password</span>
       <input
         id="auth-pass"
@@ -185,29 +203,28 @@ function form(): TemplateResult {
         I agree to the ${legalLink('terms', 'Terms of Service')} and
         ${legalLink('privacy', 'Privacy Policy')}
       </span>
-    </label>
-    <button
-      id="auth-btn"
+    </label>`;
+}
+
+function otherModes(): TemplateResult {
+  const { toggle, toggleTo } = modeTexts(shown._authMode);
+  return html`<button
+      id="auth-toggle"
       type="button"
-      class="btn gold wide ${shown.busy ? 'busy' : ''}"
-      ?disabled=${shown.busy !== ''}
-      @click=${act}
+      class="link"
+      @click=${() => authToggleMode(toggleTo)}
     >
-      ${shown.busy || button}
-    </button>
-    <button id="auth-toggle" type="button" class="link" @click=${() => authToggleMode(toggleTo)}>
       ${toggle}
     </button>
     <button
       id="auth-forgot-link"
       type="button"
       class="link"
-      ?hidden=${mode === 'forgot'}
+      ?hidden=${shown._authMode === 'forgot'}
       @click=${() => authToggleMode('forgot')}
     >
       Forgot your password?
-    </button>
-  </form>`;
+    </button>`;
 }
 
 /** A link to a page of the product's public site, which opens outside the app. */

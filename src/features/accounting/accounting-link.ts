@@ -121,7 +121,7 @@ async function askStatus(): Promise<LinkView> {
 }
 
 /** Sends the owner to the service's sign-in page. */
-export async function xeroConnect(): Promise<void> {
+async function xeroConnect(): Promise<void> {
   toast('Opening Xero sign-in…');
   try {
     const reply = (await (await callXero('connect')).json()) as LinkReply;

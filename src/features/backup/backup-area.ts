@@ -3,12 +3,14 @@ import { _isDemoMode, _sbPulled } from '#data/mode';
 import { isSupervisorDevice } from '#data/session';
 import { control, html, paint, type TemplateResult } from '#ui/paint';
 import { waiting } from '#ui/parts';
+import { _screenStack } from '#ui/screens';
 import { backupDownload, backupRestoreFile, lastBackup } from './backup-file';
 import { backupTime } from './backup-snapshot';
 import {
   _backupCloudOk,
   BACKUP_KEEP,
   backupCloudList,
+  backupCloudMaybe,
   backupCloudRestore,
   type SnapshotRow,
 } from './cloud-snapshots';
@@ -64,7 +66,7 @@ function showLastBackup(): void {
 /** Only the latest answer may draw: another account's may still be on its way. */
 let asked = 0;
 
-export async function renderCloudBackups(): Promise<void> {
+async function renderCloudBackups(): Promise<void> {
   const question = ++asked;
   const say = (line: string) => html`<p class="soft">${line}</p>`;
   if (!_backupCloudOk()) {
@@ -82,6 +84,12 @@ export async function renderCloudBackups(): Promise<void> {
       say('No automatic backup yet — the first one is taken next time the app opens.'),
     );
   }
+}
+
+/** Stores today's snapshot where there is none, and lists it for whoever looks at them. */
+export async function backUpDaily(): Promise<void> {
+  const isNew = await backupCloudMaybe();
+  if (isNew && _screenStack.includes('m-set-account')) await renderCloudBackups();
 }
 
 function whyNone(): string {

@@ -13,7 +13,6 @@ import { _ownerDrift } from '#data/uploads';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
 import { _screenStack } from '#ui/screens';
-import { renderCloudBackups } from './backup-area';
 import { backupRestore } from './backup-restore';
 import {
   _backupCounts,
@@ -48,6 +47,8 @@ let _backupCloudBusy = false;
 /** What couldn't be stored is as large as the business: it isn't made and sent again at once. */
 let notBefore = 0;
 let saidTooLarge = false;
+/** The owner and day of a snapshot that the backend has: every pull asks for today's. */
+let storedOne = '';
 
 /** Whether this device may take, list and restore snapshots now. */
 export function _backupCloudOk(): boolean {
@@ -65,17 +66,23 @@ export function _backupCloudOk(): boolean {
 export async function backupCloudMaybe(): Promise<boolean> {
   const today = todayStr();
   if (_backupCloudBusy || Date.now() < notBefore || !_backupCloudOk()) return false;
+  const owner = dataOwner();
+  const snapshot = `${owner} ${today}`;
+  if (snapshot === storedOne) return false;
   _backupCloudBusy = true;
   try {
-    const owner = dataOwner();
     const rows = await backupCloudList();
     // Somebody else may have signed in meanwhile.
-    if (dataOwner() !== owner || rows.some((row) => row.local_day === today)) return false;
+    if (dataOwner() !== owner) return false;
+    if (rows.some((row) => row.local_day === today)) {
+      storedOne = snapshot;
+      return false;
+    }
     const taken = await backupCloudTake(rows);
     if (!taken) return false;
+    storedOne = snapshot;
     const outdated = _backupPruneIds([taken, ...rows]);
     if (outdated.length) await _backupCloudDelete(outdated);
-    if (_screenStack.includes('m-set-account')) await renderCloudBackups();
     return true;
   } catch (failure) {
     console.warn('[BACKUP] no snapshot today yet', failure);

@@ -3,7 +3,7 @@ import { readText, writeText } from '#data/storage';
 import { plugin } from '#platform/browser-adapter';
 
 /** Stands in where the platform has no id; it survives logout and account switches. */
-export const COACH_DEVICE_FALLBACK_KEY = 'vlm_hint_device_v1';
+const COACH_DEVICE_FALLBACK_KEY = 'vlm_hint_device_v1';
 
 const SALT = 'tolvaring-marks-v8|';
 
@@ -12,14 +12,14 @@ export async function _coachResolveDevice(): Promise<string> {
   return _coachHashDeviceId(await _coachRawDeviceId());
 }
 
-export async function _coachRawDeviceId(): Promise<string> {
+async function _coachRawDeviceId(): Promise<string> {
   const answer = await plugin('Device')
     ?.getId()
     .catch(() => undefined);
   return answer?.identifier || _coachFallbackDeviceId();
 }
 
-export function _coachFallbackDeviceId(): string {
+function _coachFallbackDeviceId(): string {
   const stored = readText(COACH_DEVICE_FALLBACK_KEY);
   if (stored) return stored;
   const id = newInstallId();

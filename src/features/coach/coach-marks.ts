@@ -97,7 +97,7 @@ function isTyping(): boolean {
  * Whether something lies over the page that a hint must not cover or point through: another hint, a
  * question or dialog, or the slot picker, which opens on top of the screen that a hint was meant for.
  */
-export function _coachBusy(): boolean {
+function _coachBusy(): boolean {
   return (
     shown !== null ||
     _screenStack.includes('m-slotpick') ||

@@ -16,7 +16,7 @@ import { toast } from '#ui/message-bar';
 import { _coachResolveDevice } from './coach-device';
 
 /** Ids of dismissed hints. */
-export type CoachSeen = Record<string, 1>;
+type CoachSeen = Record<string, 1>;
 
 const MOST_IDS = 160;
 const HINT_ID = /^[\w-]{1,80}$/;
@@ -55,7 +55,7 @@ export function _coachSeenObject(source: unknown): CoachSeen {
   return seen;
 }
 
-export function _coachReadKey(key: string): CoachSeen {
+function _coachReadKey(key: string): CoachSeen {
   return _coachSeenObject(parseObject(readText(key)));
 }
 

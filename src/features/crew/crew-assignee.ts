@@ -52,7 +52,7 @@ function pickerRow(member: CrewMember): PickerRow {
   };
 }
 
-export function openJobAssignPicker(jobId: string): void {
+function openJobAssignPicker(jobId: string): void {
   const job = find('jobs', jobId);
   if (!job) return;
   pickAssignee(job.type ?? '', job.assignedTo ?? '', (crewId) => void jobAssignTo(jobId, crewId));
@@ -74,7 +74,7 @@ export function jobFormSetWho(crewId: string): void {
   syncJobWhoBtn();
 }
 
-export function syncJobWhoBtn(): void {
+function syncJobWhoBtn(): void {
   const { _jobFormWho: crewId } = jobDraft;
   let hint = 'Nobody on the crew — it stays on your schedule';
   if (crewId) {
@@ -101,7 +101,7 @@ export function jobWhoRow(job: Job): Paintable {
 }
 
 /** Whether the phone has collected the job, as far as the rail has said. */
-export function _jobDeliveryChip(job: Job): string {
+function _jobDeliveryChip(job: Job): string {
   const { assignedTo, railSentSeq, railSentAt = 0 } = job;
   const link = railConnById(crewById(assignedTo)?.connectionId);
   if (!link || !railSentSeq || phoneHas(job, link.connection_id) === CLOSED) return '';

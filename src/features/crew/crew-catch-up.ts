@@ -23,9 +23,9 @@ interface Told {
   readonly seq: number;
   /** The copy's short form. */
   readonly as: string;
+  /** The last event that opens the job on the phone, whatever the member had said of it. */
+  readonly opened?: number | undefined;
 }
-
-const NOTHING = { seq: 0, as: undefined };
 
 /** What this device has told, by connection and job: the records may know an earlier one as the last. */
 const toldHere = new Map<string, Told>();
@@ -43,14 +43,14 @@ export function shortForm(sent: object): string {
  * there is closed, unless something was on its way by then that opened it again.
  */
 export function phoneHas(
-  { railSentConn, railSentSeq, railSentAs, railFinished }: Job,
+  { railSentConn, railSentAs, railOpenedSeq, railFinished }: Job,
   connection: string | undefined,
   told?: Told,
 ): string | undefined {
-  const noted = railSentConn === connection ? { seq: railSentSeq ?? 0, as: railSentAs } : NOTHING;
-  const { seq, as } = told ?? noted;
-  const isFinished = railFinished?.connection === connection && railFinished!.read >= seq;
-  return isFinished ? CLOSED : as;
+  const noted = railSentConn === connection ? { as: railSentAs, opened: railOpenedSeq } : {};
+  const opened = Math.max(told?.opened ?? 0, noted.opened ?? 0);
+  const isFinished = railFinished?.connection === connection && railFinished!.read >= opened;
+  return isFinished ? CLOSED : (told ?? noted).as;
 }
 
 /** Notes an event about a job that has landed. */
@@ -58,18 +58,21 @@ export function noteTold(type: SentType, payload: object, seq: number, connectio
   const { job, jobId } = payload as Partial<SentEvents['job.assigned'] & SentEvents['job.removed']>;
   const id = job?.id ?? jobId;
   if (!type.startsWith('job.') || !id) return;
-  const told = { seq, as: job ? shortForm(job) : CLOSED };
-  toldHere.set(`${connection} ${id}`, told);
+  const key = `${connection} ${id}`;
+  const opened = type === 'job.assigned' ? seq : toldHere.get(key)?.opened;
+  const told = { seq, as: job ? shortForm(job) : CLOSED, opened };
+  toldHere.set(key, told);
   const current = linkOf(find('jobs', id));
   // It may have gone to somebody else meanwhile.
   if (current ? current.connection_id === connection : job) note(id, told, connection);
 }
 
 /** The job's screen tells by it, too, whether the phone has collected the job. */
-function note(id: string, { seq, as }: Told, connection: string): void {
+function note(id: string, { seq, as, opened }: Told, connection: string): void {
   amend('jobs', id, {
     railSentSeq: seq,
     railSentAs: as,
+    ...(opened === seq && { railOpenedSeq: seq }),
     railSentAt: Date.now(),
     railSentConn: connection,
   });

@@ -9,7 +9,7 @@ import { ICO } from '#ui/icons';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { crewLabel } from './crew-roster';
 
-export function crewExpPending(): Expense[] {
+function crewExpPending(): Expense[] {
   return lists.exps.filter(({ _crewNew }) => _crewNew);
 }
 
@@ -44,7 +44,7 @@ function facts({ amount, paidTo, billedTo }: Expense): string {
 }
 
 /** Opening one is what takes it off the banner, here and on the other devices. */
-export function crewOpenExp(id: string): void {
+function crewOpenExp(id: string): void {
   if (find('exps', id)?._crewNew) change('exps', id, { _crewNew: false });
   editExp(id);
 }

@@ -79,7 +79,7 @@ export async function openAddEmployee(replaces?: string): Promise<void> {
 }
 
 /** The code on show dies with its screen. */
-export function crewCancelInvite(): void {
+function crewCancelInvite(): void {
   opening++;
   if (shown?.jti) railCancelLink(shown.jti);
   shown = null;

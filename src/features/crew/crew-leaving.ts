@@ -18,6 +18,7 @@ import { crewById, crewCanAdd, crewLabel } from './crew-roster';
 const NOT_SENT = {
   railSentSeq: null,
   railSentAs: undefined,
+  railOpenedSeq: undefined,
   railFinished: undefined,
   railSentAt: undefined,
   railSentConn: undefined,
@@ -127,7 +128,7 @@ interface PurgeScope {
 }
 
 /** What is a member's in the records of the business. */
-export function crewPurgeScope(id: string): PurgeScope {
+function crewPurgeScope(id: string): PurgeScope {
   return {
     jobs: lists.jobs.filter(({ assignedTo }) => assignedTo === id),
     times: lists.timeEntries.filter(({ who }) => who === id),

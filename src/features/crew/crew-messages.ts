@@ -87,7 +87,7 @@ function keepThread(messages: readonly CrewMessage[]): void {
   change('crew', _crewMsgId, { msgs });
 }
 
-export function crewSendMsg(): void {
+function crewSendMsg(): void {
   const member = crewById(_crewMsgId);
   const text = control('crewmsg-in').value.trim();
   if (!member || !text) return;

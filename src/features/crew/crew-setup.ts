@@ -94,7 +94,7 @@ export function openCrewSetup(id: string, justJoined = false): void {
   if (justJoined) setTimeout(() => control('crew-name').focus(), FOCUS_DELAY_MS);
 }
 
-export function syncCrewVehBtn(): void {
+function syncCrewVehBtn(): void {
   element('crew-veh-row').hidden = !lists.vehicles.length;
   const vehicle = vehById(control('crew-veh').value);
   const [main, sub] = vehicle
@@ -103,7 +103,7 @@ export function syncCrewVehBtn(): void {
   _rpSyncBtn('crew-veh-btn', 'crew-veh-main', 'crew-veh-sub', main, sub, vehicle !== null);
 }
 
-export function openCrewVehiclePicker(): void {
+function openCrewVehiclePicker(): void {
   openRecordPicker({
     title: 'Vehicle',
     what: 'Which vehicle does this crew member drive?',
@@ -116,7 +116,7 @@ export function openCrewVehiclePicker(): void {
   });
 }
 
-export async function saveCrewSetup(): Promise<void> {
+async function saveCrewSetup(): Promise<void> {
   const id = currentSlot(_crewEditId);
   const form = readTexts(FIELDS);
   const { name } = form;

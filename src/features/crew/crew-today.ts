@@ -22,7 +22,7 @@ import { openCrewSetup } from './crew-setup';
 /** A session that runs for longer was most likely forgotten; only the member's phone ends it. */
 const UNCONFIRMED_MS = 12 * 3_600_000;
 
-export interface CrewDay {
+interface CrewDay {
   readonly c: CrewMember;
   /** The session that runs. */
   readonly run?: TimeEntry;
@@ -33,7 +33,7 @@ export interface CrewDay {
   readonly state: string;
 }
 
-export function _crewTodayState(c: CrewMember): CrewDay {
+function _crewTodayState(c: CrewMember): CrewDay {
   const today = todayStr();
   const mine = lists.jobs.filter(
     ({ assignedTo, status }) => assignedTo === c.id && status !== 'cancelled',
@@ -91,7 +91,7 @@ async function checkNow({ currentTarget: button }: Event): Promise<void> {
   renderCrewToday();
 }
 
-export function openCrewToday(): void {
+function openCrewToday(): void {
   renderCrewToday();
   openScreen('m-crewtoday');
   guarded('hint of the crew’s day', coachTeamStatus);

@@ -85,7 +85,7 @@ export function myCrewScreen(): TemplateResult {
   });
 }
 
-export function openMyCrew(): void {
+function openMyCrew(): void {
   renderCrewRoster();
   openScreen('m-crew');
   guarded('hint of the crew', coachTeamRoster);

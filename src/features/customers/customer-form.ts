@@ -5,7 +5,7 @@ import { lists } from '#data/lists';
 import { find, put, remove } from '#data/records';
 import { pickContact } from '#features/inbox/device-contacts';
 import { ask } from '#ui/dialogs';
-import { checkHint } from '#ui/field-checks';
+import { checkHint, contactField } from '#ui/field-checks';
 import { flashField } from '#ui/flash-field';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
@@ -65,27 +65,11 @@ export function customerFormScreen(): TemplateResult {
         </div>
         ${checkHint('phone')}
       </div>
-      <label class="field">
-        <span class="label">Email</span
-        ><input
-          id="c-email"
-          data-check="email"
-          type="email"
-          autocomplete="off"
-        />${checkHint('email')}
-      </label>
+      ${contactField('email', { id: 'c-email', label: 'Email' })}
       <label class="field">
         <span class="label">Address</span><input id="c-address" autocomplete="off" />
       </label>
-      <label class="field">
-        <span class="label">ABN</span
-        ><input
-          id="c-tax"
-          data-check="abn"
-          inputmode="numeric"
-          autocomplete="off"
-        />${checkHint('abn')}
-      </label>
+      ${contactField('abn', { id: 'c-tax', label: 'ABN' })}
       <label class="field"
         ><span class="label">Notes</span><textarea id="c-notes"></textarea>
       </label>

@@ -79,7 +79,7 @@ const CONTAINED: Partial<Record<keyof typeof EXACT, RegExp>> = {
 
 const LONGEST_HEADER = 60;
 
-export function _impNorm(header: string): string {
+function _impNorm(header: string): string {
   return header.toLowerCase().replace(/[^a-z0-9]/g, '');
 }
 

@@ -106,7 +106,7 @@ export function closePreviews(): boolean {
 }
 
 /** The customer approves, and the quote changes before the person's eyes. */
-export function simulateDemoApproval(): void {
+function simulateDemoApproval(): void {
   closePreviews();
   show('docs');
   bringIntoView('#doc-list .card', 'QT-003');

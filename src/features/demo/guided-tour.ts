@@ -44,7 +44,7 @@ export function endTour(): void {
   makeRoom();
 }
 
-export function renderTourStep(): void {
+function renderTourStep(): void {
   const step = _tourSteps[_tourStep]!;
   const current = ++drawn;
   const soon = (delayMs: number, call: () => void) =>
@@ -115,7 +115,7 @@ function makeRoom(): void {
   );
 }
 
-export function tourNext(): void {
+function tourNext(): void {
   const step = _tourSteps[_tourStep]!;
   openTab(step);
   if (step.action === 'end') {
@@ -134,13 +134,13 @@ export function tourNext(): void {
   renderTourStep();
 }
 
-export function tourPrev(): void {
+function tourPrev(): void {
   if (_tourStep === 0) return;
   _tourStep--;
   renderTourStep();
 }
 
-export async function tourExit(): Promise<void> {
+async function tourExit(): Promise<void> {
   const question = "Leave the demo? You'll need to create an account to use Kestravon.";
   if (await ask(question, { yes: 'Leave' })) exitDemoToSignup(false);
 }

@@ -84,6 +84,7 @@ export const _tourSteps: readonly TourStep[] = [
     title: '🚗 Expenses and kilometres',
     desc: 'Expenses come with the GST that’s usual for them, work trips with their distance. Summary compares the ways to claim your vehicle.',
     nav: 'exp',
+    about: ['#et-sum'],
   },
   {
     title: '📊 Income and BAS',

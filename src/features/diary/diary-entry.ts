@@ -1,7 +1,7 @@
 import { _localDay } from '#core/days';
 import type { Photo } from '#core/types';
 
-export type DiaryKind =
+type DiaryKind =
   | 'change'
   | 'quote'
   | 'sent'

@@ -15,7 +15,7 @@ import { toast } from '#ui/message-bar';
 import { depositOf } from './doc-figures';
 
 /** Whether the backend knows a link by now; `queued` when it couldn't be asked and will be later. */
-export type Registered = boolean | 'queued';
+type Registered = boolean | 'queued';
 
 const TOKEN_BYTES = 24;
 /** The person waits for it before anything is sent. */

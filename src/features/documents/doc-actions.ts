@@ -2,29 +2,29 @@
 import type { Doc, DocStatus, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { supRestricted } from '#data/session';
+import { sendInvoiceToXero } from '#features/accounting/accounting-push';
 import { openDocDiary } from '#features/diary/diary';
 import { addExpenseFor } from '#features/expenses/expense-form';
 import { openCompose } from '#features/inbox/composer';
 import { viewJob } from '#features/jobs/job-detail';
 import { viewSourceEmail } from '#features/jobs/source-email';
+import { ttpAvailable } from '#features/payments/card-reader';
+import { markPaid, openRecordPayment } from '#features/payments/invoice-payments';
+import { tapToPay } from '#features/payments/tap-to-pay';
 import { railJobForDoc } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
 import { scheduleQuoteNow } from '#features/schedule/work-lists';
 import type { Action } from '#ui/action-bar';
 import { closeScreen } from '#ui/screens';
-import { sendInvoiceToXero } from '#features/accounting/accounting-push';
-import { ttpAvailable } from '#features/payments/card-reader';
 import { editDoc } from './doc-editor';
 import { duplicateDoc, markApproved, markSent, toInvoice } from './doc-lifecycle';
-import { markPaid, openRecordPayment } from '#features/payments/invoice-payments';
 import { previewInApp } from './doc-preview';
 import { recipientOf } from './doc-recipient';
 import { invoiceOfQuote } from './doc-record';
 import { scheduleFromQuote } from './schedule-approved';
 import { emailWithPDF } from './send-document';
-import { tapToPay } from '#features/payments/tap-to-pay';
 
-export interface OpenDoc {
+interface OpenDoc {
   doc: Doc;
   /** The job that the document is linked to, while that exists. */
   job: Job | undefined;

@@ -5,7 +5,7 @@ import {
   openDocClientPicker,
   syncDocClientBtn,
 } from '#features/records/customer-pickers';
-import { checkHint } from '#ui/field-checks';
+import { contactField } from '#ui/field-checks';
 import { control, element, html, type TemplateResult } from '#ui/paint';
 import { pickField } from '#ui/parts';
 import { draft } from './doc-draft';
@@ -40,16 +40,8 @@ export function customerBlock(): TemplateResult {
       />
     </label>
     <div class="doc-pair">
-      <label class="field">
-        <span class="label">Customer email</span>
-        <input id="d-cemail" data-check="email" type="email" autocomplete="off" @input=${onEmail} />
-        ${checkHint('email')}
-      </label>
-      <label class="field">
-        <span class="label">Customer phone</span>
-        <input id="d-cphone" data-check="phone" type="tel" autocomplete="off" />
-        ${checkHint('phone')}
-      </label>
+      ${contactField('email', { id: 'd-cemail', label: 'Customer email', typed: onEmail })}
+      ${contactField('phone', { id: 'd-cphone', label: 'Customer phone' })}
       <label class="field">
         <span class="label">Client address</span>
         <input id="d-caddr" autocomplete="off" placeholder="Their own, not the job site" />

@@ -21,7 +21,7 @@ import {
 } from '#services/mail-parts';
 import { balanceDue, dueDay, isPaidInvoice, scopeOf } from './doc-figures';
 
-export interface Amounts {
+interface Amounts {
   subtotal: number;
   gst: number;
   total: number;

@@ -2,7 +2,7 @@
 import { draftOf } from '#core/record-versions';
 import type { Doc, DocStatus, DocType, Draft, Job } from '#core/types';
 import { logEventOn } from '#data/change-log';
-import { logEvent } from '#data/events';
+import { logEvent } from '#data/usage-events';
 import { find, put, putShared } from '#data/records';
 import { unfinished } from '#features/jobs/unfinished-jobs';
 import { toast } from '#ui/message-bar';

@@ -5,7 +5,7 @@ import { crewLabel } from '#features/crew/crew-roster';
 import { flashField } from '#ui/flash-field';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
-import { element, html, live, paint, repeat, type TemplateResult } from '#ui/paint';
+import { element, html, ifDefined, live, paint, repeat, type TemplateResult } from '#ui/paint';
 import { iconButton } from '#ui/parts';
 import { draft } from './doc-draft';
 import { docType } from './doc-editor';
@@ -47,15 +47,6 @@ export function renderLI(): void {
 
 function lineTemplate(line: Draft<LineItem>, index: number): TemplateResult {
   const place = `Line ${index + 1}`;
-  const writeAmount = (field: 'qty' | 'price') => (event: Event) => {
-    const input = event.target as HTMLInputElement;
-    const amount = posNum(input.value);
-    if (amount !== input.value) input.value = amount;
-    line[field] = amount;
-    docType();
-  };
-  const unit = line.unit || 'item';
-  const units = unit in UNITS ? UNITS : { ...UNITS, [unit]: unit };
   const busy = isRewording(line);
   return html`<div class="doc-line" role="group" aria-label=${place}>
     <div class="doc-line-head">
@@ -89,45 +80,55 @@ function lineTemplate(line: Draft<LineItem>, index: number): TemplateResult {
         line.desc = (event.target as HTMLTextAreaElement).value;
       }}
     ></textarea>
-    <label class="field">
-      <span class="label">Qty</span>
-      <input
-        type="number"
-        inputmode="decimal"
-        min="0"
-        step="any"
-        .value=${live(String(line.qty))}
-        @input=${writeAmount('qty')}
-      />
-    </label>
-    <label class="field">
-      <span class="label">Unit</span>
-      <select
-        @change=${(event: Event) => {
-          line.unit = (event.target as HTMLSelectElement).value;
-        }}
-      >
-        ${Object.entries(units).map(
-          ([value, label]) =>
-            html`<option value=${value} .selected=${live(value === unit)}>${label}</option>`,
-        )}
-      </select>
-    </label>
-    <label class="field">
-      <span class="label">Price ($)</span>
-      <input
-        type="number"
-        id="d-line-price-${index}"
-        inputmode="decimal"
-        min="0"
-        step="any"
-        placeholder="0.00"
-        .value=${live(String(line.price))}
-        @input=${writeAmount('price')}
-      />
-    </label>
+    ${amountField(line, 'qty', 'Qty')} ${unitField(line)}
+    ${amountField(line, 'price', 'Price ($)', `d-line-price-${index}`)}
     ${iconButton('calculator', 'Calculator', () => openCalc(index), '')}
   </div>`;
+}
+
+function amountField(
+  line: Draft<LineItem>,
+  field: 'qty' | 'price',
+  label: string,
+  id?: string,
+): TemplateResult {
+  const write = (event: Event) => {
+    const input = event.target as HTMLInputElement;
+    const amount = posNum(input.value);
+    if (amount !== input.value) input.value = amount;
+    line[field] = amount;
+    docType();
+  };
+  return html`<label class="field">
+    <span class="label">${label}</span>
+    <input
+      type="number"
+      id=${ifDefined(id)}
+      inputmode="decimal"
+      min="0"
+      step="any"
+      placeholder=${field === 'price' ? '0.00' : ''}
+      .value=${live(String(line[field]))}
+      @input=${write}
+    />
+  </label>`;
+}
+
+function unitField(line: Draft<LineItem>): TemplateResult {
+  const unit = line.unit || 'item';
+  const units = unit in UNITS ? UNITS : { ...UNITS, [unit]: unit };
+  const write = (event: Event) => {
+    line.unit = (event.target as HTMLSelectElement).value;
+  };
+  return html`<label class="field">
+    <span class="label">Unit</span>
+    <select @change=${write}>
+      ${Object.entries(units).map(
+        ([value, label]) =>
+          html`<option value=${value} .selected=${live(value === unit)}>${label}</option>`,
+      )}
+    </select>
+  </label>`;
 }
 
 function addLI(): void {

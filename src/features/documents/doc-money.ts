@@ -1,7 +1,6 @@
 /** What a saved form means for a document's money: the payments behind it and its status. */
 import { docTotal, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
-import { freshId } from '#core/records';
 import type { Doc, Draft, Payment } from '#core/types';
 import { SETTLEMENT, standingPayments } from './doc-figures';
 import { _who } from './doc-record';
@@ -72,12 +71,26 @@ function correctPayments(doc: Draft<Doc>, before: Doc | null): void {
       excess = toCents(excess - taken);
     }
   }
-  doc.payments = [...payments.map(corrected), ...corrections];
+  const entries = corrections.map((entry) => ({ ...entry, id: correctionId(entry, payments) }));
+  doc.payments = [...payments.map(corrected), ...entries];
 }
 
-/** The correction is for this payment: one that settles the invoice later keeps its own entry. */
+/**
+ * Two people may correct a payment before they hear of each other: under one id it's one correction.
+ * It follows from the payment and from how often that was corrected.
+ */
+function correctionId({ date, method }: Payment, payments: readonly Payment[]): string {
+  const earlier = payments.filter((entry) => entry.date === date && entry.method === method);
+  return `fix_${earlier.length}_${date}_${method}`;
+}
+
+/**
+ * The correction is for this payment: one that settles the invoice later keeps its own entry. The new
+ * id is the same wherever the payment is corrected.
+ */
 function corrected(payment: Draft<Payment>): Draft<Payment> {
-  return payment.id?.startsWith(SETTLEMENT) ? { ...payment, id: freshId('p_') } : payment;
+  const { id, date, method } = payment;
+  return id?.startsWith(SETTLEMENT) ? { ...payment, id: `was_${date}_${method}` } : payment;
 }
 
 /**

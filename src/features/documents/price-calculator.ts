@@ -74,7 +74,7 @@ export function openCalc(lineIndex?: number): void {
   openM('m-calc');
 }
 
-export function closeCalc(): void {
+function closeCalc(): void {
   closeM('m-calc');
 }
 

@@ -12,7 +12,7 @@ import { autoMarkSent, openPDF } from './doc-preview';
 import { emailWithPDF } from './send-document';
 
 vi.mock('#data/backend-client', () => ({ efFetch: vi.fn() }));
-vi.mock('#data/events', () => ({ logEvent: vi.fn() }));
+vi.mock('#data/usage-events', () => ({ logEvent: vi.fn() }));
 vi.mock('#platform/outside-links', () => ({ _openExternal: vi.fn() }));
 vi.mock('#ui/screens', () => ({ closeScreen: vi.fn() }));
 vi.mock('#features/accounting/accounting-push', () => ({ autoSendXeroOnIssue: vi.fn() }));

@@ -4,7 +4,7 @@ import { docSubtotal, docTotal, shownGst } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
-import { logEvent } from '#data/events';
+import { logEvent } from '#data/usage-events';
 import { find } from '#data/records';
 import { dataOwner } from '#data/session';
 import {

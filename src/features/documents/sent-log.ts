@@ -9,7 +9,7 @@ import { put, remove } from '#data/records';
 const KEPT_ENTRIES = 500;
 
 /** A document, or the stand-in for one that a plain message has, with the message's text. */
-export type SentRecord = Partial<Omit<Doc, 'type'>> & {
+type SentRecord = Partial<Omit<Doc, 'type'>> & {
   type?: SentLogEntry['docType'];
   _emailBody?: string;
 };

@@ -29,7 +29,7 @@ const SCREEN = 'm-visitd';
 const NOTE_FIELD = 'visitd-note';
 const COACH_DELAY_MS = 450;
 
-export const visit = {
+const visit = {
   /** The quote whose site-visit screen is open. */
   _viewVisitId: null as string | null,
   /** The site notes as they were when their field opened; null while nobody writes. */

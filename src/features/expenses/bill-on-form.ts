@@ -66,7 +66,7 @@ export function readBillOn(): Omit<BilledTo, 'at'> | undefined | null {
 }
 
 /** What the expense was billed on to stays to choose when it's closed by now. */
-export function fillExpBillDD(preset: string): void {
+function fillExpBillDD(preset: string): void {
   const targets = _expBillTargets();
   const select = element<HTMLSelectElement>(TARGET);
   select.replaceChildren(
@@ -79,7 +79,7 @@ export function fillExpBillDD(preset: string): void {
   select.value = preset;
 }
 
-export function toggleExpBill(): void {
+function toggleExpBill(): void {
   const isOn = control('e-bill').checked;
   element('e-bill-options').hidden = !isOn;
   if (isOn && !element<HTMLSelectElement>(TARGET).length) fillExpBillDD('');
@@ -116,7 +116,7 @@ function targetName(value: string): string {
   return doc ? doc.number || 'that document' : '';
 }
 
-export function openExpBillPicker(): void {
+function openExpBillPicker(): void {
   const jobs: PickerRow[] = [];
   const docs: PickerRow[] = [];
   for (const { v, kind, rec } of _expBillTargets()) {
@@ -179,7 +179,7 @@ function docRow(id: string, doc: Doc): PickerRow {
   };
 }
 
-export function syncExpBillBtn(): void {
+function syncExpBillBtn(): void {
   const value = control(TARGET).value;
   const [main, sub] = buttonTexts(value);
   _rpSyncBtn('e-bill-btn', 'e-bill-main', 'e-bill-sub', main, sub, value !== '');

@@ -9,7 +9,7 @@ import { customerOf } from '#data/names';
 import { change, find } from '#data/records';
 
 /** What an expense can be billed on to. */
-export type BillTarget = {
+type BillTarget = {
   /** The kind, a colon and the id: the value that the form's select holds. */
   v: string;
 } & ({ kind: 'job'; rec: Job } | { kind: 'doc'; rec: Doc });

@@ -1,6 +1,6 @@
 /** The fixed part of the expense form. */
 import { fillSubbieFromPaidTo } from '#features/subbies/subbie-picker';
-import { checkHint } from '#ui/field-checks';
+import { contactField } from '#ui/field-checks';
 import { html, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { billOnBlock, renderExpBillPreview } from './bill-on-form';
@@ -91,16 +91,7 @@ function subcontractorBlock(): TemplateResult {
       />
       <div class="acd" id="e-paidto-ac"></div>
     </label>
-    <label class="field">
-      <span class="label">ABN</span>
-      <input
-        id="e-subtax"
-        data-check="abn"
-        inputmode="numeric"
-        autocomplete="off"
-        placeholder="e.g. 12 345 678 901"
-      />${checkHint('abn')}
-    </label>
+    ${contactField('abn', { id: 'e-subtax', label: 'ABN', placeholder: 'e.g. 12 345 678 901' })}
     <label class="field">
       <span class="label">Address</span>
       <input id="e-subaddr" autocomplete="off" placeholder="Subcontractor address" />

@@ -107,11 +107,11 @@ export function onCategory(): void {
   togSubFields();
 }
 
-export function autoGst(): void {
+function autoGst(): void {
   if (usuallyHoldsGst(control(TEXTS.category).value)) control(TEXTS.gst).value = '10';
 }
 
-export function togSubFields(): void {
+function togSubFields(): void {
   guarded('subcontractor suggestions', setupSubbiePicker);
   element('e-sub-fields').hidden = control(TEXTS.category).value !== 'Subcontractors';
 }

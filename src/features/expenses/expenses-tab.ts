@@ -124,7 +124,7 @@ function expFyOptions(): number {
   return chosenYear('exp-fy', yearsOf(days));
 }
 
-export function etab(panel: Panel): void {
+function etab(panel: Panel): void {
   expTab = panel;
   renderExp();
 }

@@ -76,7 +76,7 @@ export function openPhotoScan(): void {
   openScreen(SCREEN);
 }
 
-export async function photoSelected(event: Event): Promise<void> {
+async function photoSelected(event: Event): Promise<void> {
   const input = event.target as HTMLInputElement;
   const file = input.files?.[0];
   if (!file) return;
@@ -114,7 +114,7 @@ function say(text: string): void {
   element('scan-result').scrollIntoView({ block: 'nearest' });
 }
 
-export async function scanPhoto(): Promise<void> {
+async function scanPhoto(): Promise<void> {
   const file = picked;
   if (!file) {
     toast('Please select a photo first');

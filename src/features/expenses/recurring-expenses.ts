@@ -19,7 +19,7 @@ export type SeriesFrequency = keyof typeof MONTHS;
 /** A mistyped start would otherwise fill the device. */
 const MOST_PERIODS = 3000;
 
-export const RECURSTOP_LEGACY_KEY = 'vlm_recur_stop_legacy';
+const RECURSTOP_LEGACY_KEY = 'vlm_recur_stop_legacy';
 
 /** What belongs to one entry only: the next one has its own receipt, history and customer. */
 const OF_ONE_ENTRY = [

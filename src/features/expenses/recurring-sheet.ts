@@ -41,21 +41,21 @@ export function openRecurDelSheet(expense: Expense): void {
   openM(SHEET);
 }
 
-export function closeRecurDelSheet(): void {
+function closeRecurDelSheet(): void {
   closeM(SHEET);
 }
 
-export function recurStopSeries(): void {
+function recurStopSeries(): void {
   if (entry?.seriesId) stopSeries(entry.seriesId);
   finish('Stopped — records kept');
 }
 
-export function recurDelOne(): void {
+function recurDelOne(): void {
   if (entry) deleteEntry(entry);
   finish('Entry deleted');
 }
 
-export async function recurDelAll(): Promise<void> {
+async function recurDelAll(): Promise<void> {
   const question = 'Delete ALL records for this recurring expense? This cannot be undone.';
   if (!entry?.seriesId || !(await ask(question, { yes: 'Delete all', danger: true }))) return;
   deleteSeries(entry.seriesId);

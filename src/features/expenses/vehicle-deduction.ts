@@ -2,7 +2,7 @@
 import { expGroup } from '#core/expense-groups';
 import { type ExpenseSums, expenseSums } from '#core/expense-figures';
 import { ATO_RATE } from '#core/kilometre-rate';
-import { toNumber } from '#core/numbers';
+import { toCents, toNumber } from '#core/numbers';
 import type { Expense, Trip } from '#core/types';
 import { countedKm } from '#features/travel/trips';
 
@@ -33,8 +33,8 @@ export function vehicleDeduction(
   const workUse = totalKm > 0 ? Math.round((workKm / totalKm) * 100) : 0;
   const expenses = yearsExpenses.filter(({ category }) => expGroup(category) === 'Vehicle');
   const costs = expenseSums(expenses);
-  const centsPerKm = Math.min(workKm, MOST_KM) * ATO_RATE;
-  const logbook = (costs.paid * workUse) / 100;
+  const centsPerKm = toCents(Math.min(workKm, MOST_KM) * ATO_RATE);
+  const logbook = toCents((costs.paid * workUse) / 100);
   return {
     workKm,
     personalKm,

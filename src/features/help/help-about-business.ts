@@ -106,7 +106,7 @@ export const ABOUT_BUSINESS = [
       aliases: [
         'no reception out here',
         'use it offline',
-        'no service or internet',
+        'need internet or service',
         'out of range remote farm',
         'mobile coverage black spot',
         'save when offline',
@@ -152,7 +152,7 @@ export const ABOUT_BUSINESS = [
       aliases: [
         'upload business logo',
         'own picture on letterhead',
-        'change the blurry logo',
+        'get logo on my invoice',
         'get branding on paperwork',
       ],
       roles: FULL_ACCESS,

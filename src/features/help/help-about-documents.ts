@@ -344,7 +344,7 @@ export const ABOUT_DOCUMENTS = [
       aliases: [
         'nag late payers',
         'people who owe money',
-        'haven’t paid me',
+        'customer hasn’t paid yet',
         'remind customers to pay',
         'chase money owed automatically',
         'overdue invoice emails',

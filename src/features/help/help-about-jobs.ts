@@ -9,12 +9,12 @@ export const ABOUT_JOBS = inCategory('Schedule and jobs', [
       'make a new job',
       'put someone in for Tuesday',
       'add booking to the calendar',
-      'schedule work next week',
+      'reschedule or cancel a job',
       'book Monday Wednesday Thursday Friday',
     ],
     roles: LOGINS,
     answer:
-      'Tap “New → New Job”. Choose the customer or type a name, pick a day and time, say what the work is and tap “Save Job”. It’s on your Schedule straight away.',
+      'Tap “New → New Job”. Choose the customer or type a name, pick a day and time, say what the work is and tap “Save Job”. It’s on your Schedule straight away. To move or delete it, open it and tap “Edit”.',
   },
   {
     id: 'JOB-002',
@@ -39,10 +39,12 @@ export const ABOUT_JOBS = inCategory('Schedule and jobs', [
       'know the time already',
       'type it in manually',
       'set exact date and time',
+      'move job to another day',
+      'change job to next week',
     ],
     roles: LOGINS,
     answer:
-      'Yes. On the job’s form tap “type it in instead” and fill in “Date” and “Time”. The button above tells you when it overlaps with something else.',
+      'Yes. On the job’s form tap “type it in instead” and fill in “Date” and “Time”. The button above tells you when it overlaps with something else. To move a job that’s booked, open it and tap “Edit” first.',
   },
   {
     id: 'JOB-004',

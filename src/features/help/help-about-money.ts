@@ -52,7 +52,7 @@ export const ABOUT_MONEY = [
       aliases: [
         'charge customer for materials',
         'expense onto their invoice',
-        'add markup or margin',
+        'put markup or margin on',
         'on-charge a cost',
         'materials on the customer bill',
       ],
@@ -184,7 +184,7 @@ export const ABOUT_MONEY = [
       aliases: [
         'how much have I made',
         'earn this or last year',
-        'still owed to me',
+        'who still owes me',
         'total income',
         'see my income',
         'how is business going',
@@ -231,6 +231,7 @@ export const ABOUT_MONEY = [
         'logbook for tax office',
         'car log book pdf',
         'vehicle logbook',
+        'how far I drove',
       ],
       roles: FULL_ACCESS,
       answer:

@@ -189,7 +189,7 @@ export const ABOUT_TEAM = [
         'partner or bookkeeper own login',
         'invite someone',
         'second user account',
-        'share my account',
+        'use the same login',
       ],
       roles: OWNER,
       answer:
@@ -285,6 +285,7 @@ export const ABOUT_TEAM = [
         'pay my staff superannuation',
         'payslips and timesheets',
         'staff pay rates',
+        'do pays for my workers',
       ],
       roles: EVERYBODY,
       answer:
@@ -344,7 +345,13 @@ export const ABOUT_TEAM = [
     {
       id: 'BND-007',
       title: 'Can I see everybody on a live map?',
-      aliases: ['live tracking', 'track my vans', 'gps map of the team', 'everyone on a map'],
+      aliases: [
+        'live tracking',
+        'track my vans',
+        'gps map of the team',
+        'everyone on a map',
+        'where my guys are now',
+      ],
       roles: EVERYBODY,
       answer:
         'No. Kestravon has no live map and no tracking in the background, for crew, office or customers. To let somebody know you’re coming, text them from the job’s card.',

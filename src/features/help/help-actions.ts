@@ -8,7 +8,7 @@ import { openTodos } from '#features/todos/todo-list';
 import { toast } from '#ui/message-bar';
 import { show } from '#ui/tabs';
 
-export type HelpAction = 'search' | 'new' | 'new-job' | 'inbox' | 'todos' | 'reminders';
+type HelpAction = 'search' | 'new' | 'new-job' | 'inbox' | 'todos' | 'reminders';
 
 /** By the entry whose answer offers it. */
 export const HELP_ACTIONS: Partial<Record<string, HelpAction>> = {

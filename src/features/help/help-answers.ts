@@ -74,6 +74,13 @@ export function _helpSetStatus(text: string): void {
   element('help-status').hidden = !text;
 }
 
+/** What was said of the last question is over; a report that somebody is writing stays. */
+export function clearNotice(): void {
+  _helpSetStatus('');
+  element('help-stuck').hidden = true;
+  if (!control('help-report-text').value.trim()) closeReport();
+}
+
 /** Says why there is no answer, and offers to tell the makers. */
 export function _helpShowNotice(text: string): void {
   element('help-answer').hidden = true;
@@ -112,6 +119,7 @@ export function helpShowFaq(id: string): void {
   const entry = HELP_FAQS.find((candidate) => candidate.id === id);
   if (!entry?.roles.includes(helpRole())) return;
   dropQuestion();
+  clearNotice();
   const { title, answer } = entry;
   control('help-question').value = title;
   _helpRenderAnswer({ source: 'guide', title, answer, faqIds: [id] });
@@ -148,6 +156,8 @@ function takeThere(): void {
 }
 
 export function helpCategory(key: string): void {
+  dropQuestion();
+  clearNotice();
   const categories = BROWSED[key] ?? [];
   const entries = _helpAllowedEntries(helpRole())
     .filter(({ category }) => categories.includes(category))
@@ -157,7 +167,7 @@ export function helpCategory(key: string): void {
   element('help-suggestions').scrollIntoView();
 }
 
-export function helpFeedback(sorted: boolean): void {
+function helpFeedback(sorted: boolean): void {
   _helpMetric(sorted ? 'sorted' : 'stuck');
   element('help-follow').hidden = true;
   const isCrew = helpRole() === 'crew';

@@ -7,6 +7,7 @@ import {
   _helpRenderChoices,
   _helpSetStatus,
   _helpShowNotice,
+  clearNotice,
   helpShowFaq,
   offer,
 } from './help-answers';
@@ -55,6 +56,7 @@ export async function helpAsk(): Promise<void> {
     toast('Type a short question first');
     return;
   }
+  clearNotice();
   const { direct, best, choices } = helpLookup(helpSpelling(question));
   const entries = entriesOf(choices);
   if (best && direct) {

@@ -12,7 +12,7 @@ import { helpOnInput } from './help-asking';
 import { helpRole } from './help-search';
 
 /** A crew phone has no login, and the assistant and dictation ask for one. */
-export function helpCanUseAI(): boolean {
+function helpCanUseAI(): boolean {
   return helpRole() !== 'crew' && SB_SESSION !== null;
 }
 

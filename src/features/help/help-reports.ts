@@ -21,7 +21,7 @@ const TITLES = {
   bad_answer: 'Flag this answer',
 };
 
-export type ReportKind = keyof typeof TITLES;
+type ReportKind = keyof typeof TITLES;
 
 interface HelpReport {
   action: 'report';
@@ -85,7 +85,7 @@ export function closeReport(): void {
   element('help-report-panel').hidden = true;
 }
 
-export async function helpSubmitReport(): Promise<void> {
+async function helpSubmitReport(): Promise<void> {
   const text = control('help-report-text').value.trim();
   if (text.length < SHORTEST_NOTE) {
     toast('Add a short note so we know what happened');

@@ -81,7 +81,11 @@ const ASKED: Record<string, string[]> = {
     'find me a gap this week',
     'is there a spare slot on Thrusday',
   ],
-  'JOB-003': ['I already know the time, let me just type it in', 'enter the date and tme by hand'],
+  'JOB-003': [
+    'can I move a job to next week',
+    'I already know the time, let me just type it in',
+    'enter the date and tme by hand',
+  ],
   'JOB-004': [
     'this reno runs for three weeks, how do I book it',
     'a job that goes over sevral days',
@@ -190,6 +194,7 @@ const ASKED: Record<string, string[]> = {
   'PAY-006': ['let them tap their card on my phone', 'take a tap paymnt on site'],
   'PAY-007': ['how do they pay by bank transfer', 'customer wants to do a bank tranfer'],
   'PAY-008': [
+    'customer hasnt paid me yet can it nag them',
     'nag people who haven’t paid',
     'chase an overdu invoice automatically',
     'does it remind late payers',
@@ -252,6 +257,7 @@ const ASKED: Record<string, string[]> = {
   'KM-006': ['I’ve got two utes', 'log a trip in the other vehcle', 'which car did I drive'],
   'KM-007': ['stop it logging my kilometres', 'I don’t claim kms, turn that of'],
   'FIN-001': [
+    'where do I see who still owes me',
     'how much have I made this year',
     'what’s still owd to me',
     'where do I see my income',
@@ -336,7 +342,11 @@ const ASKED: Record<string, string[]> = {
     'does my office use up my AI',
     'who pays for the AI alowance when my supervisor uses it',
   ],
-  'BND-001': ['can I pay wages through this', 'does it do payrol and super'],
+  'BND-001': [
+    'does it do the pays for my workers',
+    'can I pay wages through this',
+    'does it do payrol and super',
+  ],
   'BND-002': ['can it keep track of what stock I’ve got in the van', 'does it do invntory'],
   'BND-003': ['will it lodge my BAS with the ATO', 'can I do my tax retrn in here'],
   'BND-004': ['is this ute tax deductible', 'what can I cliam on tax'],

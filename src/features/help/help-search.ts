@@ -5,14 +5,14 @@ import { supRole } from '#data/session';
 import { HELP_FAQS } from './help-catalogue';
 import type { HelpFaqEntry, HelpRole } from './help-entry';
 
-export interface RankedHit {
+interface RankedHit {
   entry: HelpFaqEntry;
   score: number;
   /** The question is one of the entry's own phrases. */
   exact: boolean;
 }
 
-export interface HelpLookup {
+interface HelpLookup {
   /** The first hit is sure enough to be shown at once. */
   direct: boolean;
   best?: RankedHit;

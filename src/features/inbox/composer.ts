@@ -83,7 +83,7 @@ function aboutLine(): string {
   return `Attached to ${doc.number || 'the document'} — this email will show in its job diary.`;
 }
 
-export async function sendCompose(): Promise<void> {
+async function sendCompose(): Promise<void> {
   const sent = about;
   // Another message may have been begun on the screen meanwhile.
   if ((await sendMessage(NEW_EMAIL, sent)) && about === sent) closeScreen(SCREEN);
@@ -105,6 +105,6 @@ export function renderComposeCard(): void {
   writer = businessOnShow();
 }
 
-export async function sendInboxCompose(): Promise<void> {
+async function sendInboxCompose(): Promise<void> {
   if (await sendMessage(INBOX_CARD)) fillMessage(INBOX_CARD);
 }

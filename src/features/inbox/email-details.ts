@@ -17,7 +17,7 @@ import { _compactWorkOrderPrefill } from './scan-title';
 import { addressIn, labelledAddress } from './site-address';
 
 /** What stands outside a mail's text. */
-export interface MailHead {
+interface MailHead {
   /** Whoever sent it to the inbox; '' when that was the user. */
   sender: string;
   subject: string;
@@ -119,11 +119,11 @@ export function extractEmailDetails(
 }
 
 /** The mailbox of a role, not the name of anybody. */
-export function _isGenericMailbox(name: string): boolean {
+function _isGenericMailbox(name: string): boolean {
   return GENERIC_MAILBOXES.has(name.toLowerCase().replace(/[^a-z]/g, ''));
 }
 
-export function _customerByEmail(email: string): Customer | null {
+function _customerByEmail(email: string): Customer | null {
   const wanted = email.trim().toLowerCase();
   const isSame = ({ email: other = '' }: Customer) => other.trim().toLowerCase() === wanted;
   return (wanted && lists.custs.find(isSame)) || null;

@@ -4,7 +4,7 @@ import type { WorkOrderPrefill } from '#core/types';
  * Work orders as they reach a tradesperson's inbox, and what must be read from each. The people,
  * addresses and numbers are made up; the phone numbers are those kept free for that.
  */
-export interface EmailSample {
+interface EmailSample {
   name: string;
   /** Who sent it to the inbox; the user's own address when it was forwarded. */
   sender: string;

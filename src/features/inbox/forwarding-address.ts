@@ -10,7 +10,7 @@ import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { element, html, type Paintable, paint, type TemplateResult } from '#ui/paint';
 
-export function fwdAddress(): string {
+function fwdAddress(): string {
   return BIZ.handle ? `${BIZ.handle}@${SETTINGS.FWD_DOMAIN}` : '';
 }
 
@@ -112,7 +112,7 @@ function addressRow(address: string): TemplateResult {
   </div>`;
 }
 
-export async function copyFwdAddress(): Promise<void> {
+async function copyFwdAddress(): Promise<void> {
   const address = fwdAddress();
   if (!address) {
     toast('Add your business name in Settings first');

@@ -76,7 +76,7 @@ function senderOf({ sender }: InboxRow): string {
 }
 
 /** The name of the PDF that came with it; '' without one. */
-export function _inboxAttachment({ attachment_mime, attachment_name }: InboxRow): string {
+function _inboxAttachment({ attachment_mime, attachment_name }: InboxRow): string {
   const isPdf =
     /pdf/i.test(attachment_mime ?? '') || (attachment_name ?? '').toLowerCase().endsWith('.pdf');
   return isPdf ? attachment_name || 'work-order.pdf' : '';

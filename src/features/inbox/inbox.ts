@@ -44,7 +44,7 @@ export function inboxTab(): TemplateResult {
   `;
 }
 
-export function ibView(view: string): void {
+function ibView(view: string): void {
   const isSent = view === 'sent';
   element('ib-panel-inbox').hidden = isSent;
   element('ib-panel-sent').hidden = !isSent;
@@ -71,7 +71,7 @@ export function renderInbox(): void {
   paintCards('ib-list', cards, (card) => ('full' in card ? orderCard(card) : leadCard(card)));
 }
 
-export function clearDetections(): void {
+function clearDetections(): void {
   ordersUsed(fwdOrders().map(({ id }) => id));
   remove('ibJobs', ...lists.ibJobs.map(({ id }) => id));
 }

@@ -4,7 +4,7 @@ const WEEKDAY = /\b(mon|tue|wed|thu|fri|sat|sun)(?:s|nes|r|rs|ur)?(?:day)?\b/g;
 const MONTH = /\b(jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*/g;
 
 /** Every amount, number, weekday, month and half of the day in a text, as often as it says it. */
-export function _polishFacts(text: string): string[] {
+function _polishFacts(text: string): string[] {
   const plain = _polishNorm(text);
   const found = (pattern: RegExp) => Array.from(plain.matchAll(pattern), ([, fact]) => fact!);
   return [
@@ -17,7 +17,7 @@ export function _polishFacts(text: string): string[] {
 }
 
 /** '$1,450 at 8AM' as '$1450 at 8 am'. */
-export function _polishNorm(text: string): string {
+function _polishNorm(text: string): string {
   return text
     .toLowerCase()
     .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')

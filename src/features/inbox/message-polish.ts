@@ -70,7 +70,7 @@ export async function _polishRun(fieldId: string, chipId: string): Promise<void>
   );
 }
 
-export function polishUndo(fieldId: string, chipId: string): void {
+function polishUndo(fieldId: string, chipId: string): void {
   const own = _polishUndo.get(fieldId);
   paint(chipId, nothing);
   if (own === undefined) return;
@@ -79,7 +79,7 @@ export function polishUndo(fieldId: string, chipId: string): void {
 }
 
 /** The text as the AI would write it; null when that doesn't say the same. */
-export async function _aiPolish(text: string): Promise<string | null> {
+async function _aiPolish(text: string): Promise<string | null> {
   const typed = text.trim();
   if (typed.length < _POLISH_MIN) return null;
   const sender = BIZ.name && `The sender is ${BIZ.name}.`;

@@ -14,7 +14,7 @@ import { readWorkOrder } from './scan-answer';
 const KEY = 'quorvel_fwd_scans';
 const MOST_ATTEMPTS = 3;
 
-export type ScanEntry =
+type ScanEntry =
   | { state: 'done'; r: WorkOrderAnswer }
   | { state: 'notjob' }
   | { state: 'capped'; month: string }
@@ -48,7 +48,7 @@ function entries(): Record<string, ScanEntry> {
   return (parseObject(readText(uidKey(KEY))) ?? {}) as Record<string, ScanEntry>;
 }
 
-export function _fwdMonth(): string {
+function _fwdMonth(): string {
   return localDayStr(new Date()).slice(0, 7);
 }
 

@@ -29,7 +29,7 @@ Return ONLY a JSON object with these keys:
 If the document is not a work order or quote request, return {"not_job":true}.
 Return ONLY the JSON, no markdown.`;
 
-export type WorkOrderReading =
+type WorkOrderReading =
   | { answer: WorkOrderAnswer }
   /** The month's allowance is used up: what to tell the person. */
   | { capped: string };

@@ -61,7 +61,7 @@ async function woFileSelected(event: Event): Promise<void> {
   if (file) await scanWorkOrder(file);
 }
 
-export async function scanWorkOrder(file: File): Promise<void> {
+async function scanWorkOrder(file: File): Promise<void> {
   const business = businessOnShow();
   paint('wo-file-name', html`${isPdf(file) ? ICO.doc : ICO.image} ${file.name}`);
   paint('wo-result', waiting('Reading work order…'));

@@ -71,7 +71,7 @@ const ITEMS = [
 ] as const;
 
 /** A title of at most four words; '' when neither text says anything. */
-export function _shortWorkOrderTitle(work: string, details: string): string {
+function _shortWorkOrderTitle(work: string, details: string): string {
   const cleaned = oneLine(work).replace(/^[\s:;,.-]+|[\s:;,.-]+$/g, '');
   const isTitle = isUsable(cleaned);
   const source = isTitle ? cleaned : oneLine(details);

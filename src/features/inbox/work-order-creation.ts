@@ -63,10 +63,7 @@ export function putUsedOrderAway(): void {
   used();
 }
 
-export function quotePrefill(
-  prefill: Readonly<WorkOrderPrefill>,
-  destination: Destination,
-): DocPrefill {
+function quotePrefill(prefill: Readonly<WorkOrderPrefill>, destination: Destination): DocPrefill {
   return {
     ...whoAndWhere(prefill),
     description: prefill.jobType,
@@ -74,7 +71,7 @@ export function quotePrefill(
   };
 }
 
-export function jobPrefill(prefill: Readonly<WorkOrderPrefill>): JobPrefill {
+function jobPrefill(prefill: Readonly<WorkOrderPrefill>): JobPrefill {
   return {
     ...whoAndWhere(prefill),
     type: prefill.jobType,

@@ -101,13 +101,13 @@ function section(title: string, text: string): Paintable {
     : nothing;
 }
 
-export function woCreate(destination: Destination): void {
+function woCreate(destination: Destination): void {
   closeScreen(SCREEN);
   if (_woView?.id) jobFromInbox(_woView.id, destination);
   else if (_woView) jobFromEmail(_woView, destination);
 }
 
-export function jobFromInbox(id: string, destination: Destination): void {
+function jobFromInbox(id: string, destination: Destination): void {
   const order = fwdOrders().find((candidate) => candidate.id === id);
   if (!order) toast('Email data unavailable');
   else if (order.pdfState === 'reading') {

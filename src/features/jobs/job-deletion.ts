@@ -1,7 +1,7 @@
 import { guarded } from '#core/guard';
 import type { Job } from '#core/types';
 import { lists } from '#data/lists';
-import { find, remove } from '#data/records';
+import { find, put, remove } from '#data/records';
 import { crewOccurrenceId } from '#core/crew-job';
 import { crewSendJob } from '#features/crew/crew-dispatch';
 import { ask } from '#ui/dialogs';
@@ -25,6 +25,7 @@ export async function delJobSeries(): Promise<void> {
   });
   if (!agreed) return;
   const { seriesId, date = '' } = open;
+  put('stoppedSeries', { id: seriesId, from: date });
   removeJobs((job) => job.seriesId === seriesId && (job.date ?? '') >= date);
 }
 

@@ -14,7 +14,7 @@ import { quickJobStatus, quoteFromJob } from './job-status';
 import { viewSourceEmail } from './source-email';
 import { unfinished } from './unfinished-jobs';
 
-export interface OpenJob {
+interface OpenJob {
   job: Job;
   /** The documents that belong to the job, if there are any. */
   invoice: Doc | undefined;

@@ -29,7 +29,7 @@ import { unfinished } from './unfinished-jobs';
 const SCREEN = 'm-jobd';
 const NEXT_JOB_DELAY_MS = 260;
 
-export const jobDetail = {
+const jobDetail = {
   /** The job that the screen was opened on last. */
   _viewJobId: null as string | null,
 };

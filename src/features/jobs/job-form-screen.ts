@@ -7,7 +7,7 @@ import {
   openJobClientPicker,
   syncJobClientBtn,
 } from '#features/records/customer-pickers';
-import { checkHint } from '#ui/field-checks';
+import { checkHint, contactField } from '#ui/field-checks';
 import { html, type TemplateResult } from '#ui/paint';
 import { iconButton, pickField, screen } from '#ui/parts';
 import { delJob, delJobSeries } from './job-deletion';
@@ -53,16 +53,7 @@ function whoStep(): TemplateResult {
       <span class="label">Or quick-add name</span>
       <input id="j-cname" autocomplete="off" placeholder="Name if not in list" @input=${onName} />
     </label>
-    <label class="field">
-      <span class="label">Customer email</span>
-      <input
-        id="j-cemail"
-        data-check="email"
-        type="email"
-        autocomplete="off"
-        placeholder="name@example.com"
-      />${checkHint('email')}
-    </label>
+    ${contactField('email', { id: 'j-cemail', label: 'Customer email', placeholder: 'name@example.com' })}
     <div class="field">
       <label class="label" for="j-phone">Customer Phone</label>
       <div class="field-button">
@@ -161,8 +152,12 @@ function whatStep(): TemplateResult {
       <span class="label">Notes</span>
       <textarea id="j-notes" placeholder="Access instructions, notes..."></textarea>
     </label>
-    ${jobLinesBox()} ${photoBox()}
-    <label class="switch">
+    ${jobLinesBox()} ${photoBox()} ${recurringBox()}
+  </section>`;
+}
+
+function recurringBox(): TemplateResult {
+  return html`<label class="switch">
       <input type="checkbox" id="j-recur" @change=${toggleRecur} /><span>Recurring job</span>
     </label>
     <div id="j-recur-options" hidden>
@@ -176,8 +171,7 @@ function whatStep(): TemplateResult {
           anytime with “Del Series”.
         </span>
       </label>
-    </div>
-  </section>`;
+    </div>`;
 }
 
 function photoBox(): TemplateResult {

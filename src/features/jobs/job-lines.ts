@@ -77,7 +77,7 @@ export function clearLineInputs(): void {
   control('j-line-price').value = '';
 }
 
-export function removeJobLine(place: number): void {
+function removeJobLine(place: number): void {
   jobDraft._jobLines.splice(place, 1);
   renderJobLines();
 }

@@ -1,4 +1,4 @@
-import { fmtDate, fmtTime, jobEnd } from '#core/days';
+import { fmtDate, fmtTime, jobEnd, kmDayOf } from '#core/days';
 import { fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
@@ -8,7 +8,7 @@ import { crewLabel } from '#features/crew/crew-roster';
 import { isOpenEnded, statusEdge, statusLabel } from '#features/schedule/job-look';
 import { kmButton } from '#features/schedule/timeline-rows';
 import { jobValue, quotesByJob } from '#features/schedule/work-lists';
-import { kmDayOf, logKmFromCard } from '#features/travel/trip-logging';
+import { logKmFromCard } from '#features/travel/trip-logging';
 import { isJobKmTicked, kmLogged } from '#features/travel/trips';
 import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
@@ -32,7 +32,7 @@ const FILTERS = [
   ],
 ] as const;
 
-export type JobFilter = (typeof FILTERS)[number][number][0];
+type JobFilter = (typeof FILTERS)[number][number][0];
 
 let jobFilter: JobFilter = 'all';
 
@@ -48,7 +48,7 @@ export function jobsTab(): TemplateResult {
   `;
 }
 
-export function fjobs(filter: JobFilter): void {
+function fjobs(filter: JobFilter): void {
   jobFilter = filter;
   renderJobs();
 }
@@ -100,7 +100,7 @@ function descending(a = '', b = ''): number {
   return a < b ? 1 : -Number(a > b);
 }
 
-export function jobCard(job: Job, quotes?: ReadonlyMap<string, Doc>): TemplateResult {
+function jobCard(job: Job, quotes?: ReadonlyMap<string, Doc>): TemplateResult {
   const { id, status, date, time, type, address, seriesId, assignedTo } = job;
   const value = jobValue(job, quotes);
   const end = value > 0 ? '' : jobEnd(job);

@@ -31,7 +31,7 @@ export function loadJobPhotos(photos: readonly Photo[]): void {
   renderJobPhotoPreview();
 }
 
-export function renderJobPhotoPreview(): void {
+function renderJobPhotoPreview(): void {
   paint('job-photos-preview', photoTiles(jobDraft._jobPhotos, removeJobPhoto));
   void _pqHydrate(element('job-photos-preview'));
 }

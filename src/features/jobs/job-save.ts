@@ -1,3 +1,4 @@
+import { kmDayOf } from '#core/days';
 import { guarded } from '#core/guard';
 import { freshId } from '#core/records';
 import type { Job, SeriesFrequency } from '#core/types';
@@ -10,7 +11,7 @@ import { _pqDel } from '#features/photos/photo-queue';
 import { geoStampJob } from '#features/places/geocoding';
 import { railSyncStatuses } from '#features/rail/manager-reports';
 import { autoLogKmHomeIfDayFinished } from '#features/travel/trip-home';
-import { autoLogKmForJob, kmDayOf } from '#features/travel/trip-logging';
+import { autoLogKmForJob } from '#features/travel/trip-logging';
 import { isJobKmTicked } from '#features/travel/trips';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';

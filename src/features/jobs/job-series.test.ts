@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Job, SeriesFrequency } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { crewSendJob } from '#features/crew/crew-dispatch';
-import { advanceSeries, nextSeriesDate } from './job-series';
+import { advanceSeries, dropStoppedVisits, nextSeriesDate } from './job-series';
 
 vi.mock('#features/crew/crew-dispatch', () => ({ crewSendJob: vi.fn() }));
 
@@ -31,6 +31,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   hold('jobs', [mowing]);
   hold('crew', []);
+  hold('stoppedSeries', []);
 });
 
 test.each<[string, SeriesFrequency, number, string]>([
@@ -98,6 +99,20 @@ test('every device gives the next job the same id, and every series its own', ()
   expect(next([next([booked])[0]!])).not.toEqual(next([booked]));
   expect(new Set(next([booked, 'j_rail_1', 'j_rail_2'])).size).toBe(3);
   vi.useRealTimers();
+});
+
+test('a series that was deleted elsewhere ends, whatever this device has made of it by then', () => {
+  advanceSeries('j_1');
+  const [done, next] = lists.jobs as [Job, Job];
+  const moved = { ...next, id: 'j_moved', _by: 'somebody' };
+  const earlier = { ...next, id: 'j_0', date: '2026-05-25' };
+  hold('jobs', [earlier, done, next, moved]);
+  hold('stoppedSeries', [{ id: 's_1', from: '2026-06-01' }]);
+  dropStoppedVisits();
+  expect(lists.jobs).toEqual([earlier, done, moved]);
+  hold('jobs', [mowing]);
+  advanceSeries('j_1');
+  expect(lists.jobs).toHaveLength(1);
 });
 
 test('the next job goes to a crew member only with the whole series and a linked phone', () => {

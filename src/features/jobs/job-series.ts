@@ -2,7 +2,7 @@ import { _localDay, localDayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import type { Draft, Job, SeriesFrequency } from '#core/types';
 import { lists } from '#data/lists';
-import { change, find, seed } from '#data/records';
+import { change, find, remove, seed } from '#data/records';
 import { crewSendJob } from '#features/crew/crew-dispatch';
 import { crewJobPayload } from '#features/crew/crew-payload';
 
@@ -26,6 +26,7 @@ const OF_ONE_VISIT = [
   'railSentAt',
   'railSentConn',
   'railSentAs',
+  'railOpenedSeq',
   'railFinished',
   'railTold',
   'railRepairId',
@@ -71,7 +72,23 @@ export function advanceSeries(jobId: string): void {
   if (next.assignedTo) sendToCrew(next, next.assignedTo);
 }
 
-/** Null when it has been made already, or another job of the series has the day. */
+/**
+ * Takes back the visits that this device has made by itself of a series that somebody else had deleted by
+ * then. What a person has worked on stays.
+ */
+export function dropStoppedVisits(): void {
+  const isStopped = ({ seriesId, date = '', status, _by }: Job) =>
+    !_by && status === 'confirmed' && isDeletedOn(seriesId, date);
+  const stopped = lists.jobs.filter(isStopped);
+  if (stopped.length) remove('jobs', ...stopped.map(({ id }) => id));
+}
+
+export function isDeletedOn(seriesId: string | undefined, day: string): boolean {
+  const stop = find('stoppedSeries', seriesId);
+  return stop?.from !== undefined && day >= stop.from;
+}
+
+/** Null when it has been made already, its series was deleted, or another job of the series has the day. */
 function successor(job: Job, day: string, frequency: SeriesFrequency): Job | null {
   const id = nextId(job.id);
   const date = nextSeriesDate(day, frequency);
@@ -79,7 +96,7 @@ function successor(job: Job, day: string, frequency: SeriesFrequency): Job | nul
     (other) =>
       other.seriesId === job.seriesId && other.date === date && other.status !== 'cancelled',
   );
-  if (taken || find('jobs', id)) return null;
+  if (taken || find('jobs', id) || isDeletedOn(job.seriesId, date)) return null;
   const next: Draft<Job> = {
     ...job,
     id,

@@ -18,7 +18,7 @@ import { emptyState, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { show } from '#ui/tabs';
 
-export interface WaitingRow {
+interface WaitingRow {
   id: string;
   title: string;
   line: string;
@@ -38,7 +38,7 @@ const GROUPS: readonly (() => WaitingRow[])[] = [
   quotesToSchedule,
 ];
 
-export function waitingRows(): WaitingRow[] {
+function waitingRows(): WaitingRow[] {
   return GROUPS.flatMap((rows) => rows());
 }
 

@@ -3,7 +3,7 @@ import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { _isDemoMode } from '#data/mode';
 import { isEmployeeDevice } from '#data/roles';
-import { backupCloudMaybe } from '#features/backup/cloud-snapshots';
+import { backUpDaily } from '#features/backup/backup-area';
 import { empSyncNotifications } from '#crew-phone/phone-reminders';
 import {
   cancelReminders,
@@ -78,6 +78,6 @@ function _startDayRollover(): void {
     if (day === todayStr()) return;
     day = todayStr();
     scheduleNotifSync();
-    guarded('cloud snapshot', backupCloudMaybe);
+    guarded('cloud snapshot', backUpDaily);
   }, DAY_TICK_MS);
 }

@@ -167,7 +167,7 @@ async function askService(request: object): Promise<AccountReply> {
 }
 
 /** Opens an account and sends the owner to the service, which asks for the rest. */
-export async function connectStripe(): Promise<void> {
+async function connectStripe(): Promise<void> {
   paintAccount(shown, 'Setting up...');
   try {
     const { email, name: businessName } = BIZ;
@@ -201,7 +201,7 @@ export async function resumeStripeSetup(): Promise<void> {
 }
 
 /** The account itself stays open at the service. */
-export async function disconnectStripe(): Promise<void> {
+async function disconnectStripe(): Promise<void> {
   const agreed = await ask(
     'Disconnect Stripe? Customers won’t be able to pay by card until you reconnect.',
     { yes: 'Disconnect', danger: true },
@@ -213,10 +213,10 @@ export async function disconnectStripe(): Promise<void> {
   toast('Stripe disconnected');
 }
 
-export function openStripeDashboard(): void {
+function openStripeDashboard(): void {
   openExternalUrl(SETTINGS.PAYMENT_DASHBOARD_URL);
 }
 
-export async function copyStripeDesc(): Promise<void> {
+async function copyStripeDesc(): Promise<void> {
   await copyText(DESCRIPTION);
 }

@@ -14,7 +14,7 @@ const ANSWER_LIMIT_MS = 20_000;
 /** What the card service says while it's still at work. */
 const UNDECIDED = ['processing', 'requires_capture'];
 
-export interface CardCharge {
+interface CardCharge {
   docId: string;
   amount: number;
   /** The business's account at the card service. */
@@ -22,9 +22,9 @@ export interface CardCharge {
   paymentIntentId: string;
 }
 
-export type ChargeState = 'charged' | 'failed' | 'unknown';
+type ChargeState = 'charged' | 'failed' | 'unknown';
 
-export interface TerminalReply {
+interface TerminalReply {
   clientSecret?: string;
   paymentIntentId?: string;
   id?: string;

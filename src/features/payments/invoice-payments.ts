@@ -4,7 +4,7 @@ import { docTotal, dollars, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Amount, Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
-import { logEvent } from '#data/events';
+import { logEvent } from '#data/usage-events';
 import { find, put } from '#data/records';
 import { setSetting } from '#data/settings-store';
 import { balanceDue, SETTLEMENT } from '#features/documents/doc-figures';
@@ -153,10 +153,13 @@ export function openRecordPayment(docId: string): void {
   openM('m-recpay');
 }
 
-/** The customer may pay by card, or somebody else record the payment, while the dialog is open. */
+/** The customer may pay, or somebody else record it or delete the invoice, while the dialog is open. */
 export function drawBalance(): void {
   const doc = find('docs', _recpayDocId);
-  if (!doc) return;
+  if (!doc) {
+    closeM('m-recpay');
+    return;
+  }
   const total = docTotal(doc);
   paint(
     'rp-balance',

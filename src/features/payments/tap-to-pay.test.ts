@@ -16,7 +16,7 @@ vi.mock('#ui/paint', async (original) => ({
 }));
 vi.mock('#ui/screens', () => ({ openM: vi.fn(), closeM: vi.fn(), closeScreen: vi.fn() }));
 vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
-vi.mock('#data/events', () => ({ logEvent: vi.fn() }));
+vi.mock('#data/usage-events', () => ({ logEvent: vi.fn() }));
 
 /** A phone whose reader is found at once and takes every card. */
 function phone(changes: Partial<CardReader> = {}): CardReader {

@@ -7,7 +7,7 @@ import { control, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 
-export type PhotoContext = 'job' | 'doc' | 'job-detail' | 'visit-detail' | 'employee-job';
+type PhotoContext = 'job' | 'doc' | 'job-detail' | 'visit-detail' | 'employee-job';
 
 /** What the sheet was last opened for. */
 let picking = { label: 'general' as PhotoLabel, context: 'job' as PhotoContext, targetId: '' };
@@ -69,15 +69,15 @@ export function showPhotoPicker(
   openM('photo-picker-sheet');
 }
 
-export function closePhotoPicker(): void {
+function closePhotoPicker(): void {
   closeM('photo-picker-sheet');
 }
 
-export function pickerTakePhoto(): void {
+function pickerTakePhoto(): void {
   openChooser('picker-camera');
 }
 
-export function pickerChooseGallery(): void {
+function pickerChooseGallery(): void {
   openChooser('picker-gallery');
 }
 
@@ -89,7 +89,7 @@ function openChooser(inputId: string): void {
 }
 
 /** Hands the chosen files to the place that asked for them. */
-export function handlePickerFile(input: HTMLInputElement): void {
+function handlePickerFile(input: HTMLInputElement): void {
   const { label, context, targetId } = picking;
   switch (context) {
     case 'job':

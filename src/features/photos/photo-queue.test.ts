@@ -4,6 +4,7 @@ import type { Photo } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { setDemoMode, setPushGate } from '#data/mode';
 import { setSession } from '#data/session';
+import { openStorage } from '#data/storage';
 import { toast } from '#ui/message-bar';
 import { _pqGet, _pqPut, waitingIds } from './photo-database';
 import { _photoQueued, _pqDel, _pqFlushOne, addPickedPhotos, flushPhotoQueue } from './photo-queue';
@@ -186,4 +187,17 @@ test('what is no photo isn’t taken for one', async () => {
   await addPickedPhotos(input, 'before', 'job_photos', add);
   expect(add).not.toHaveBeenCalled();
   expect(toast).toHaveBeenLastCalledWith('letter.pdf isn’t a photo');
+});
+
+test('a page that another one has taken over leaves its photos to that one', async () => {
+  silent();
+  const { id } = await takePhoto();
+  await settled();
+  await openStorage();
+  await new Promise((resolve) => {
+    indexedDB.open('kestravon', 1000).addEventListener('success', resolve);
+  });
+  answers(UPLOADED);
+  for (let again = 0; again < 3; again++) await nextTry();
+  expect(await _pqGet(id)).toMatchObject({ dataUrl: 'data:image/jpeg;base64,bytes' });
 });

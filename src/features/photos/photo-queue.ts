@@ -2,6 +2,7 @@ import { freshId } from '#core/records';
 import type { Photo, PhotoLabel } from '#core/types';
 import { _isDemoMode, _sbPulled } from '#data/mode';
 import { SB_SESSION } from '#data/session';
+import { takenOver } from '#data/storage';
 import { empPhotoRefused, empPhotoUploaded } from '#crew-phone/phone-photos';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
@@ -88,7 +89,7 @@ export async function _photoQueued(
 }
 
 /** The demo's way: the photo stays in the page and goes with it. */
-export async function _photoDirect(
+async function _photoDirect(
   file: File,
   label: PhotoLabel,
   _folder: string,
@@ -113,7 +114,7 @@ function dataAddress(file: File): Promise<string> {
 }
 
 /** Fails when no answer comes or it isn't the image host's. */
-export async function _pqUpload(file: File | string, folder: string): Promise<HostReply> {
+async function _pqUpload(file: File | string, folder: string): Promise<HostReply> {
   const form = new FormData();
   form.set('file', file);
   form.set('upload_preset', SETTINGS.IMAGE_UPLOAD_PRESET);
@@ -195,9 +196,12 @@ async function tryUpload(id: string): Promise<boolean> {
   return true;
 }
 
-/** Whether the lists in memory are those of the business that the photo was taken for. */
+/**
+ * Whether the lists in memory are those of the business that the photo was taken for. After another
+ * page has taken over they show the photo's address, but nobody stores them: the bytes must stay.
+ */
 function isOurs(item: PhotoQueueItem): boolean {
-  return !_isDemoMode && (item.owner ?? photoOwner()) === photoOwner();
+  return !takenOver && !_isDemoMode && (item.owner ?? photoOwner()) === photoOwner();
 }
 
 /** The host won't have it: the photo stays on the device and isn't sent again. */

@@ -121,7 +121,7 @@ function placeCard({ id, nick, label, address, uses = 0 }: SavedAddress): Templa
   </div>`;
 }
 
-export function nickSavedAddr(id: string): void {
+function nickSavedAddr(id: string): void {
   const entry = find('savedAddrs', id);
   if (!entry) return;
   _nickAddrId = id;
@@ -131,7 +131,7 @@ export function nickSavedAddr(id: string): void {
   control('an-nick').focus();
 }
 
-export function saveAddrNick(): void {
+function saveAddrNick(): void {
   const nick = control('an-nick').value.trim();
   if (find('savedAddrs', _nickAddrId)) {
     if (isTaken(nick, 'an-nick', _nickAddrId)) return;
@@ -154,7 +154,7 @@ function isTaken(nick: string, field: string, ignoredId?: string): boolean {
   return true;
 }
 
-export function _saNickClash(nick: string, ignoredId?: string): SavedAddress | null {
+function _saNickClash(nick: string, ignoredId?: string): SavedAddress | null {
   const key = _saNorm(nick);
   if (!key) return null;
   const clashes = (entry: SavedAddress) =>
@@ -162,7 +162,7 @@ export function _saNickClash(nick: string, ignoredId?: string): SavedAddress | n
   return lists.savedAddrs.find(clashes) ?? null;
 }
 
-export function openAddrAdd(): void {
+function openAddrAdd(): void {
   _lookup++;
   control('aa-addr').value = '';
   control('aa-nick').value = '';
@@ -183,7 +183,7 @@ function closeAddrAdd(): void {
 }
 
 /** An address is saved only when it was located. */
-export function saveAddrNew(): void {
+function saveAddrNew(): void {
   const address = control('aa-addr').value.trim();
   const nick = control('aa-nick').value.trim();
   if (!address) {
@@ -207,7 +207,7 @@ export function saveAddrNew(): void {
   });
 }
 
-export async function delSavedAddr(id: string): Promise<void> {
+async function delSavedAddr(id: string): Promise<void> {
   const entry = find('savedAddrs', id);
   if (!entry) return;
   const question = `Forget this address?\n${entry.address}`;

@@ -54,7 +54,7 @@ async function findCandidate(address: string): Promise<Candidate | undefined> {
 }
 
 /** The last word of an address that can be its suburb. */
-export function _geoSuburbToken(address: string): string | undefined {
+function _geoSuburbToken(address: string): string | undefined {
   return address
     .toLowerCase()
     .replace(/[^a-z0-9\s]/g, ' ')

@@ -4,7 +4,8 @@ import { efFetch } from '#data/backend-client';
 import { setHome } from '#data/business';
 import { hold, lists } from '#data/lists';
 import { removeKey } from '#data/storage';
-import { googleDayLeg, googleRouteBetween, type RouteLocation } from './road-routing';
+import { googleDayLeg, googleRouteBetween } from './road-routing';
+import type { RouteLocation } from './route-cache';
 import { _grHash } from './route-cache';
 import { googleRouteErrorMessage } from './route-service';
 

@@ -1,12 +1,11 @@
 /** Every km of the logbook: road distances as the backend's route function measures them. */
 import { guarded } from '#core/guard';
 import { isObject } from '#core/text';
-import type { Coordinates } from '#core/types';
 import { HOME_ADDR } from '#data/business';
 import { find } from '#data/records';
 import { _dayStops, type DayStop } from '#features/travel/day-stops';
 import { _geoNorm, _saLoose } from './address-keys';
-import { _grCached, _grPut, routeKey } from './route-cache';
+import { _grCached, _grPut, type RouteLeg, type RouteLocation, routeKey } from './route-cache';
 import {
   askRouteService,
   type Bias,
@@ -15,27 +14,6 @@ import {
   NO_SUCH_PLACE,
 } from './route-service';
 import { _saBias, _saFind, _saVerifyRecord } from './saved-addresses';
-
-/** One place of a route. */
-export interface RouteLocation extends Partial<Coordinates> {
-  address: string;
-  placeId?: string;
-  /** Set on a place of the address book: its entry, what was typed, whether it is doubtful. */
-  _savedId?: string;
-  _input?: string;
-  _needsVerify?: boolean;
-}
-
-/**
- * The way between two places. A leg that is given is the distance, also when it is 0 km: two jobs at
- * one address. When there is none, an error code comes in its place.
- */
-export interface RouteLeg {
-  /** With one decimal. */
-  km: number;
-  distanceMeters: number;
-  duration: string;
-}
 
 type Answer<T> = (result: T | null, code?: string) => void;
 

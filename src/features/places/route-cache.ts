@@ -1,7 +1,28 @@
 /** Routes that were measured lately: they answer the same question again, also without a network. */
+import type { Coordinates } from '#core/types';
 import { readText, writeText } from '#data/storage';
 import { _geoNorm } from './address-keys';
-import type { RouteLeg, RouteLocation } from './road-routing';
+
+/** One place of a route. */
+export interface RouteLocation extends Partial<Coordinates> {
+  address: string;
+  placeId?: string;
+  /** Set on a place of the address book: its entry, what was typed, whether it is doubtful. */
+  _savedId?: string;
+  _input?: string;
+  _needsVerify?: boolean;
+}
+
+/**
+ * The way between two places. A leg that is given is the distance, also when it is 0 km: two jobs at
+ * one address. When there is none, an error code comes in its place.
+ */
+export interface RouteLeg {
+  /** With one decimal. */
+  km: number;
+  distanceMeters: number;
+  duration: string;
+}
 
 interface Row {
   key: string;

@@ -8,7 +8,7 @@ import { _saFind } from './saved-addresses';
 import { haversineKm } from './straight-line';
 
 /** A job, a quote with a site visit, or anything else with an address. */
-export interface Located extends Partial<StoredRecord>, Partial<Coordinates> {
+interface Located extends Partial<StoredRecord>, Partial<Coordinates> {
   readonly address?: string;
   readonly siteAddress?: string;
   /** The address that the coordinates belong to. */
@@ -31,7 +31,7 @@ export function geoRecAddr(record: Located): string {
   return String(record.address || record.siteAddress || '').trim();
 }
 
-export function geoRecKey(record: Located): string {
+function geoRecKey(record: Located): string {
   return _geoNorm(record.geoKey);
 }
 

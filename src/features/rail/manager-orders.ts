@@ -99,7 +99,7 @@ function follows(job: Job, status: 'confirmed' | 'cancelled'): boolean {
 }
 
 /** Approves the quotes of a repair; false when there is none to approve. */
-export function railApproveLinkedQuote(repairId: string, decidedAt = Date.now()): boolean {
+function railApproveLinkedQuote(repairId: string, decidedAt = Date.now()): boolean {
   const job = lists.jobs.find(({ railRepairId }) => railRepairId === repairId);
   const open = lists.docs.filter(
     ({ type, jobId, status }) =>

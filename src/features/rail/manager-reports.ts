@@ -54,7 +54,7 @@ function isWaiting(repairId: string, status: RepairStatus): boolean {
   );
 }
 
-export async function railPushStatus(job: Job): Promise<number | boolean> {
+async function railPushStatus(job: Job): Promise<number | boolean> {
   const { railRepairId: repair_id, _u = Date.now() } = job;
   const status = repairStatus(job);
   if (!repair_id || !status) return false;

@@ -60,7 +60,7 @@ export function cancelInvite(jti: string): void {
 }
 
 /** When an invite can't be followed any more, in milliseconds; null when nothing says so. */
-export function inviteExpiry({ codeExp, exp }: RailInvite): number | null {
+function inviteExpiry({ codeExp, exp }: RailInvite): number | null {
   const link = exp && exp < 1e12 ? exp * 1000 : exp;
   return Math.max(Date.parse(codeExp ?? '') || 0, link || 0) || null;
 }

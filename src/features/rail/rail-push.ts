@@ -1,6 +1,6 @@
 import { guarded } from '#core/guard';
 import type { SentEvents, SentType } from '#core/rail-events';
-import { logEvent } from '#data/events';
+import { logEvent } from '#data/usage-events';
 import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
 import { pullOnce } from '#data/sync';

@@ -86,7 +86,7 @@ function openClientPicker(form: CustomerForm): void {
   });
 }
 
-export function _rpClientItems(): PickerRow[] {
+function _rpClientItems(): PickerRow[] {
   const jobs = jobCounts();
   return custsSorted().map(({ id, name, type, phone, email, address, custTaxNo }) => {
     const count = jobs.get(id) ?? 0;
@@ -116,14 +116,14 @@ function choose(form: CustomerForm, id: string): void {
 }
 
 /** A pick replaces the details of whoever was chosen before; a site that was given stays. */
-export function _rpApplyClientToJob({ name, email, phone, address }: Customer): void {
+function _rpApplyClientToJob({ name, email, phone, address }: Customer): void {
   fill('j-cname', name);
   fill('j-cemail', email);
   fill('j-phone', phone);
   fillEmpty('j-addr', address);
 }
 
-export function _rpApplyClientToDoc({ name, email, phone, address }: Customer): void {
+function _rpApplyClientToDoc({ name, email, phone, address }: Customer): void {
   fill('d-cname', name);
   fill('d-cemail', email);
   fill('d-cphone', phone);

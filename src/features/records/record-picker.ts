@@ -23,7 +23,7 @@ export interface PickerRow {
   search: string;
 }
 
-export interface PickerGroup {
+interface PickerGroup {
   label?: string;
   items: PickerRow[];
 }
@@ -93,11 +93,11 @@ export function openRecordPicker(options: RecordPickerOptions): void {
   element('rp-list').scrollTop = 0;
 }
 
-export function closeRecordPicker(): void {
+function closeRecordPicker(): void {
   closeScreen('m-recpick');
 }
 
-export function renderRecordPicker(): void {
+function renderRecordPicker(): void {
   if (!_rpCtx) return;
   const { title = 'Pick one', what = '', groups, current, noneLabel, newLabel, onNew } = _rpCtx;
   const { q, drawn, emptyText = 'Nothing to choose from yet.' } = _rpCtx;
@@ -156,7 +156,7 @@ function tick(): TemplateResult {
   return html`<span class="record-tick" role="img" aria-label="Chosen">✓</span>`;
 }
 
-export function rpSearch(text: string): void {
+function rpSearch(text: string): void {
   if (!_rpCtx) return;
   Object.assign(_rpCtx, { q: text, drawn: ROWS_AT_ONCE });
   renderRecordPicker();
@@ -171,7 +171,7 @@ function drawMore(): void {
 }
 
 /** Picks a row of a group; -1 and -1 stand for the row that clears the choice. */
-export function rpPick(groupIndex: number, index: number): void {
+function rpPick(groupIndex: number, index: number): void {
   const row = _rpCtx?.groups[groupIndex]?.items[index];
   if (!_rpCtx || (!row && groupIndex !== -1)) return;
   const { onPick } = _rpCtx;
@@ -180,7 +180,7 @@ export function rpPick(groupIndex: number, index: number): void {
   if (!succeeds(() => onPick(row?.id ?? '', row))) toast('Could not use that one');
 }
 
-export function rpNew(): void {
+function rpNew(): void {
   const onNew = _rpCtx?.onNew;
   if (!onNew) return;
   closeRecordPicker();

@@ -12,11 +12,11 @@ import { toast } from '#ui/message-bar';
 import { fileName } from './report-page';
 import { YEAR_SELECT, yearIn } from './year-figures';
 
-export type AccountingTarget = 'xero' | 'myob';
+type AccountingTarget = 'xero' | 'myob';
 
 type Cell = string | number | undefined;
 
-export interface ExportLine {
+interface ExportLine {
   desc: string;
   qty: number;
   /** Before GST. */
@@ -133,12 +133,12 @@ export function _docLines({ items, description, number }: Doc): ExportLine[] {
 }
 
 /** '2026-02-03' as '03/02/2026'; what isn't a day stays as it is. */
-export function _auDate(value: string | undefined): string {
+function _auDate(value: string | undefined): string {
   return _localDay(value).split('-').length === 3 ? fmtShort(value) : String(value ?? '');
 }
 
 /** Whole cents, half a cent up. */
-export function _r2(value: Amount): string {
+function _r2(value: Amount): string {
   return toCents(toNumber(value)).toFixed(2);
 }
 
@@ -163,12 +163,12 @@ export function _csvCell(value: Cell): string {
 }
 
 /** Hands the file to a phone's other apps, or saves it. False when that failed. */
-export async function _deliverCsv(name: string, csv: string, title: string): Promise<boolean> {
+async function _deliverCsv(name: string, csv: string, title: string): Promise<boolean> {
   const file = { name, title, dialogTitle: title, base64: () => base64Of(csv) };
   return (await shareFromPhone(file, '').catch(() => false)) || _csvBrowserDl(name, csv);
 }
 
-export function _csvBrowserDl(name: string, csv: string): boolean {
+function _csvBrowserDl(name: string, csv: string): boolean {
   try {
     download(new File([csv], name, { type: 'text/csv;charset=utf-8' }));
     return true;

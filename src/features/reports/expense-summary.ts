@@ -78,7 +78,7 @@ function messageOf(failure: unknown): string {
   return failure instanceof Error ? failure.message : String(failure);
 }
 
-export async function buildExpenseSummaryPDF(fy: number): Promise<jsPDF> {
+async function buildExpenseSummaryPDF(fy: number): Promise<jsPDF> {
   const year = fyPeriod(fy);
   const expenses = expensesBetween(lists.exps, year.start, year.end);
   const sheet = await newSheet({ title: TITLE });

@@ -15,7 +15,7 @@ import type { Colour } from '#services/pdf-text';
 import { AMBER, DARK_GOLD, RED } from './report-page';
 import { invoiceFigures, quarterFigures, type TaxFigures, taxFigures } from './year-figures';
 
-export type ReportRow = readonly [label: string, value: string, colour?: Colour];
+type ReportRow = readonly [label: string, value: string, colour?: Colour];
 
 export interface ReportBlock {
   heading?: string;

@@ -76,6 +76,6 @@ export function renderIncome(): void {
 }
 
 /** Offers the years of the invoices and answers the one that is chosen. */
-export function fyOptions(selectId: string): number {
+function fyOptions(selectId: string): number {
   return chosenYear(selectId, invoiceYears());
 }

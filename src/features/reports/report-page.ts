@@ -28,7 +28,7 @@ export const DARK_RULE: Colour = [110, 110, 110];
 /** The height of a row in the tables, in mm. */
 export const ROW = 6;
 
-export interface Head {
+interface Head {
   title: string;
   /** The year and its days. */
   year: string;

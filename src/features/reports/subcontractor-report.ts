@@ -33,7 +33,7 @@ const COLUMNS: readonly Column[] = [
   { title: 'TOTAL PAID', x: 283, width: 36, align: 'right' },
 ];
 
-export interface Payee {
+interface Payee {
   name: string;
   abn: string;
   address: string;

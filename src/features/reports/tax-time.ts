@@ -29,7 +29,7 @@ export function taxTimeMenu(): TemplateResult {
   </select>`;
 }
 
-export async function taxTimePick(): Promise<void> {
+async function taxTimePick(): Promise<void> {
   const menu = control(MENU);
   const make = OUTPUTS.get(menu.value);
   menu.value = '';

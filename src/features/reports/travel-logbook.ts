@@ -45,7 +45,7 @@ const COLUMNS: readonly Column[] = [
 ];
 
 /** One row of the logbook: a way from one place to another. */
-export interface Journey {
+interface Journey {
   from?: string;
   to?: string;
   odoStart?: number | null;

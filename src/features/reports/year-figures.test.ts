@@ -228,3 +228,20 @@ test('the better way to claim the vehicle counts, and only that', () => {
   hold('exps', []);
   expect(last()[2]).toEqual(['Less Vehicle Deduction (Cents per km)', '($52.80)']);
 });
+
+test('what is subtracted from what the report says comes to what it says', () => {
+  const part = { ...DOCS[0], gst: '10', amountPaid: 0, payments: [] } as const;
+  const priced = (id: string, date: string, qty: string, price: string): Doc => {
+    return { ...part, id, date, items: [{ ...work, qty, price }] };
+  };
+  // $633.99575, of which $27.33325 is GST, and $9.0945 to claim.
+  hold('docs', [
+    priced('tap', '2025-08-01', '2.5', '29.333'),
+    priced('pipe', '2025-08-02', '1', '200'),
+    { ...priced('advice', '2025-08-03', '1', '333.33'), gst: '0' },
+  ]);
+  hold('exps', [{ id: 'fuel', date: '2025-08-01', category: 'Fuel', amount: '100.04', gst: '10' }]);
+  BIZ.accountingMethod = 'accruals';
+  const summary = financialSections(2025)[1]!.blocks[0]!.rows!.map(([, value]) => value);
+  expect(summary).toEqual(['$634.00', '$606.67', '$27.33', '$9.09', '$18.24']);
+});

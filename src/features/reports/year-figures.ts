@@ -13,7 +13,7 @@ import {
 } from '#core/financial-years';
 import { todayStr } from '#core/days';
 import { docTotal } from '#core/money';
-import { toNumber } from '#core/numbers';
+import { toCents, toNumber } from '#core/numbers';
 import { acctMethod, invoiceDays, invoicesOf, receivedInPeriod, takingsIn } from '#data/accounting';
 import { lists } from '#data/lists';
 import { control } from '#ui/paint';
@@ -33,7 +33,7 @@ export interface TaxFigures {
   readonly net: number;
 }
 
-export interface InvoiceFigures {
+interface InvoiceFigures {
   readonly received: number;
   readonly outstanding: number;
   readonly invoiced: number;
@@ -69,11 +69,13 @@ export function invoiceFigures(fy: number): InvoiceFigures {
   return { received, outstanding, invoiced, count: invoices.length };
 }
 
+/** In whole cents: whoever subtracts what the screen or the report says gets what it says. */
 export function taxFigures(period: Period): TaxFigures {
-  const { sales, gst } = takingsIn(period);
+  const takings = takingsIn(period);
   const expenses = expensesBetween(lists.exps, period.start, period.end);
-  const credits = expenseSums(expenses).gstCredits;
-  return { sales, gst, credits, net: gst - credits };
+  const [sales, gst] = [toCents(takings.sales), toCents(takings.gst)];
+  const credits = toCents(expenseSums(expenses).gstCredits);
+  return { sales, gst, credits, net: toCents(gst - credits) };
 }
 
 export function quarterFigures(fy: number): (Quarter & TaxFigures)[] {

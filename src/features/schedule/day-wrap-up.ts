@@ -10,7 +10,7 @@ import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { goQuotesAttention, quotesNeedingAttention } from './work-lists';
 
-export interface WrapupStats {
+interface WrapupStats {
   jobsDone: number;
   invoiced: number;
   km: number;
@@ -46,7 +46,7 @@ export function openWrapup(): void {
   openScreen('m-wrapup');
 }
 
-export function renderWrapup(): void {
+function renderWrapup(): void {
   const { jobsDone, invoiced, km, quotesAttn } = wrapupStats();
   const day = new Intl.DateTimeFormat('en-AU', { weekday: 'long', day: 'numeric', month: 'long' });
   paint(

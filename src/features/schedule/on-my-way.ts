@@ -50,7 +50,7 @@ export function _omwBody({ name }: Recipient, street: string): string {
 }
 
 /** Hands the text to the device's messaging app, where the user sends it. */
-export function _omwSend(recipient: Recipient, street: string): void {
+function _omwSend(recipient: Recipient, street: string): void {
   const separator = isApplePhone() ? '&' : '?';
   const body = encodeURIComponent(_omwBody(recipient, street));
   openTextMessage(`sms:${recipient.num}${separator}body=${body}`);
@@ -75,7 +75,7 @@ export function navTrip(tripId: string): void {
   _navTo(trip?.toFull || trip?.to || '');
 }
 
-export function _navTo(address: string): void {
+function _navTo(address: string): void {
   const link = address && directionsTo(address);
   if (link && !asksOdometerFirst(link)) _openExternal(link);
 }

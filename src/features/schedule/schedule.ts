@@ -23,9 +23,6 @@ export const timeline = {
   _tlSwipedAt: 0,
 };
 
-/** The day that the tab shows as today. */
-let paintedDay = '';
-
 /** The fixed part of the Schedule tab. */
 export function scheduleTab(): TemplateResult {
   return html`
@@ -62,7 +59,6 @@ export function openWeek(): void {
 /** Paints the whole tab from the record lists. */
 export function renderWeek(): void {
   const today = todayStr();
-  paintedDay = today;
   paint('tl-date', `${shortDay(today)} ▾`);
   guarded('crew bar', renderCrewTodayBar);
   guarded('crew expenses', renderCrewExpBanner);
@@ -73,11 +69,6 @@ export function renderWeek(): void {
   guarded('work orders', railRenderBanner);
   guarded('to-do badge', renderTodoBadge);
   placeView();
-}
-
-/** The window stays open for days: in the morning, today must not be yesterday. */
-export function renderNewDay(): void {
-  if (paintedDay && paintedDay !== todayStr()) renderWeek();
 }
 
 /** Other repaints leave the view where the user has it. */

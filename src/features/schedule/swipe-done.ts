@@ -1,5 +1,5 @@
 /** One movement, or one press, marks a job or a planned trip done. */
-import { fmtShort, todayStr } from '#core/days';
+import { fmtShort, kmDayOf, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { isClosed } from '#core/job-statuses';
 import { toNumber } from '#core/numbers';
@@ -10,13 +10,13 @@ import { isEmployeeDevice } from '#data/roles';
 import { empSetState } from '#crew-phone/phone-job-state';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { editJob } from '#features/jobs/job-form';
-import { nextSeriesDate } from '#features/jobs/job-series';
+import { isDeletedOn, nextSeriesDate } from '#features/jobs/job-series';
 import { setJobStatus } from '#features/jobs/job-status';
 import { railSyncStatuses } from '#features/rail/manager-reports';
 import { swipeTripDone } from '#features/travel/planned-trips';
 import { editKm, newKmForJob } from '#features/travel/trip-form';
 import { autoLogKmHomeIfDayFinished } from '#features/travel/trip-home';
-import { autoKmForJob, kmDayOf } from '#features/travel/trip-logging';
+import { autoKmForJob } from '#features/travel/trip-logging';
 import { isJobKmTicked, kmLogged } from '#features/travel/trips';
 import { toast, toastAction } from '#ui/message-bar';
 import { renderWeek } from './schedule';
@@ -87,8 +87,9 @@ function logDrive(job: Job, day: string, next: string): void {
 
 function nextVisit({ date, seriesId, seriesFreq, seriesAdvanced }: Job): string {
   if (!date || !seriesId || !seriesFreq || seriesAdvanced) return '';
-  const next = fmtShort(nextSeriesDate(date, seriesFreq, 1));
-  return ` — next ${FREQUENCY_WORDS[seriesFreq] ?? ''}visit ${next}`;
+  const next = nextSeriesDate(date, seriesFreq, 1);
+  if (isDeletedOn(seriesId, next)) return '';
+  return ` — next ${FREQUENCY_WORDS[seriesFreq] ?? ''}visit ${fmtShort(next)}`;
 }
 
 function isBillable(job: Job): boolean {

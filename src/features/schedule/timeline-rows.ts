@@ -119,7 +119,7 @@ export function tlOpen(jobId: string): void {
   if (!justSwiped()) viewJob(jobId);
 }
 
-export function openTripEdit(tripId: string): void {
+function openTripEdit(tripId: string): void {
   if (!justSwiped()) editScheduledTrip(tripId);
 }
 

@@ -200,7 +200,7 @@ export function renderDashTiles(today: string, booked: number): TemplateResult {
   </div>`;
 }
 
-export function _dashTile(
+function _dashTile(
   icon: IconName,
   count: number,
   label: string,

@@ -5,7 +5,7 @@ import { find } from '#data/records';
 import { supRestricted } from '#data/session';
 
 /** How many rows of a group are shown. */
-export const _SEARCH_CAP = 12;
+const _SEARCH_CAP = 12;
 
 /** In records: a few milliseconds' work. */
 const SLICE = 500;
@@ -16,7 +16,7 @@ export interface Found<T> {
   count: number;
 }
 
-export interface SearchResult {
+interface SearchResult {
   jobs: Found<Job>;
   docs: Found<Doc>;
   custs: Found<Customer>;

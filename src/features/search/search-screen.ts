@@ -70,12 +70,12 @@ export function openSearch(): void {
   }, FOCUS_MS);
 }
 
-export function searchInput(): void {
+function searchInput(): void {
   clearTimeout(pause);
   pause = setTimeout(renderSearch, PAUSE_MS);
 }
 
-export function clearSearch(): void {
+function clearSearch(): void {
   clearTimeout(pause);
   control('search-q').value = '';
   control('search-q').focus();

@@ -45,7 +45,7 @@ export async function showLogo(chosen: string | Promise<string>): Promise<void> 
   element('s-logo-clear').hidden = !address;
 }
 
-export async function settingsLogoUpload(input: HTMLInputElement): Promise<void> {
+async function settingsLogoUpload(input: HTMLInputElement): Promise<void> {
   const file = input.files?.[0];
   input.value = ''; // The same file can be chosen again.
   if (!file) return;
@@ -61,7 +61,7 @@ export async function settingsLogoUpload(input: HTMLInputElement): Promise<void>
   await showLogo(read);
 }
 
-export function clearSettingsLogo(): void {
+function clearSettingsLogo(): void {
   void showLogo('');
 }
 

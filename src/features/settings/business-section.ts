@@ -13,7 +13,7 @@ import { geocodeAddress } from '#features/places/public-geocoder';
 import { _saStore } from '#features/places/saved-addresses';
 import { onTimerEnabledToggle } from '#features/timer/job-timer';
 import { renderVehRows, vehicleBlock } from '#features/travel/vehicle-settings';
-import { checkHint } from '#ui/field-checks';
+import { contactField } from '#ui/field-checks';
 import { flashField } from '#ui/flash-field';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
@@ -66,37 +66,10 @@ function detailsBlock(): TemplateResult {
       <span class="label">Business Name *</span>
       <input id="s-name" autocomplete="organization" placeholder="e.g. Reed & Sons Roofing" />
     </label>
-    <label class="field">
-      <span class="label">ABN</span>
-      <input
-        id="s-abn"
-        data-check="abn"
-        inputmode="numeric"
-        autocomplete="off"
-        placeholder="e.g. 12 345 678 901"
-      />${checkHint('abn')}
-    </label>
+    ${contactField('abn', { id: 's-abn', label: 'ABN', placeholder: 'e.g. 12 345 678 901' })}
     ${licenceBlock()}
-    <label class="field">
-      <span class="label">Phone</span>
-      <input
-        id="s-phone"
-        data-check="phone"
-        type="tel"
-        autocomplete="tel"
-        placeholder="0400 000 000"
-      />${checkHint('phone')}
-    </label>
-    <label class="field">
-      <span class="label">Email</span>
-      <input
-        id="s-email"
-        data-check="email"
-        type="email"
-        autocomplete="email"
-        placeholder="you@example.com"
-      />${checkHint('email')}
-    </label>
+    ${contactField('phone', { id: 's-phone', label: 'Phone', placeholder: '0400 000 000', autocomplete: 'tel' })}
+    ${contactField('email', { id: 's-email', label: 'Email', placeholder: 'you@example.com', autocomplete: 'email' })}
     <label class="field">
       <span class="label">Website</span>
       <input id="s-web" inputmode="url" autocomplete="url" placeholder="www.example.com" />
@@ -185,7 +158,7 @@ function onKmEnabledToggle(): void {
   setSetting({ kmEnabled });
 }
 
-export async function saveSetBusiness(): Promise<void> {
+async function saveSetBusiness(): Promise<void> {
   if (_businessSettingsDenied()) return;
   if (!_sv('s-name')) {
     toast('Business name is required');

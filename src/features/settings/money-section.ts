@@ -5,7 +5,7 @@ import { accountingBlock, updateXeroUI } from '#features/accounting/accounting-l
 import { paymentDays } from '#features/documents/doc-start';
 import { cardPaymentBlock, updateStripeUI } from '#features/payments/card-account';
 import { setAutoReminders } from '#features/payments/invoice-payments';
-import { checkHint } from '#ui/field-checks';
+import { contactField } from '#ui/field-checks';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
 import { control, element, html, type TemplateResult } from '#ui/paint';
@@ -47,26 +47,8 @@ function bankBlock(): TemplateResult {
       <input id="s-acc-name" autocomplete="off" placeholder="Your Name" />
     </label>
     <div class="field-row">
-      <label class="field">
-        <span class="label">BSB</span>
-        <input
-          id="s-bsb"
-          data-check="bsb"
-          inputmode="numeric"
-          autocomplete="off"
-          placeholder="000-000"
-        />${checkHint('bsb')}
-      </label>
-      <label class="field">
-        <span class="label">Account Number</span>
-        <input
-          id="s-acc"
-          data-check="account"
-          inputmode="numeric"
-          autocomplete="off"
-          placeholder="12345678"
-        />${checkHint('account')}
-      </label>
+      ${contactField('bsb', { id: 's-bsb', label: 'BSB', placeholder: '000-000' })}
+      ${contactField('account', { id: 's-acc', label: 'Account Number', placeholder: '12345678' })}
     </div>
     <label class="field">
       <span class="label">PayID (phone or email)</span>
@@ -144,7 +126,7 @@ function onGstToggle(): void {
 }
 
 /** The account for card payments is none of its fields: only connecting and disconnecting write it. */
-export function saveSetMoney(): void {
+function saveSetMoney(): void {
   if (_businessSettingsDenied()) return;
   saveChanges({
     ...readTexts(TEXTS),

@@ -137,7 +137,7 @@ async function _personalNotifStatus(): Promise<void> {
   }
 }
 
-export async function savePersonalSettings(): Promise<void> {
+async function savePersonalSettings(): Promise<void> {
   const kind = _personalSettingsKind();
   if (!kind) {
     toast('These settings are only for crew and supervisors');

@@ -79,7 +79,7 @@ export function fillReminders(): void {
   void readStartAtLogin();
 }
 
-export function saveSetReminders(): void {
+function saveSetReminders(): void {
   if (_businessSettingsDenied()) return;
   const switches = Object.keys(SWITCHES).map((field) => [field, _sc(`s-notify-${field}`)]);
   saveChanges({

@@ -73,7 +73,7 @@ function toggleWorkHourDay(day: number): void {
   control(`s-end-${day}`).disabled = off;
 }
 
-export function saveSetSchedule(): void {
+function saveSetSchedule(): void {
   if (_businessSettingsDenied()) return;
   const workHours: Record<string, WorkDay> = {};
   for (const [day, name] of DAYS.entries()) {

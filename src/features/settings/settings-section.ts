@@ -14,11 +14,23 @@ export function rememberSettings(): void {
 
 /**
  * Stores what a section now says differently. What it only shows may have changed on another
- * device while it was open, and stays as it is there.
+ * device while it was open, and stays as it is there: also one weekday's hours among the others.
  */
 export function saveChanges(fields: SettingsPatch): void {
-  const changed = Object.entries(fields).filter(([field, value]) => isChanged(field, value));
+  const settings: SettingsPatch = { ...BIZ };
+  const changed = Object.entries(fields)
+    .filter(([field, value]) => isChanged(field, value))
+    .map(([field, value]) => [field, withOthers(value, opened[field], settings[field])]);
   setSetting(Object.fromEntries(changed));
+}
+
+/** A setting of several parts: those that were changed here, on top of what the others are by now. */
+function withOthers(value: unknown, before: unknown, now: unknown): unknown {
+  if (!isObject(value) || !isObject(before) || !isObject(now)) return value;
+  const changed = Object.entries(value).filter(
+    ([part, said]) => inOrder(said) !== inOrder(before[part]),
+  );
+  return { ...now, ...Object.fromEntries(changed) };
 }
 
 /** Whether the open section says something else than when it was filled. */

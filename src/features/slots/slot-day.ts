@@ -21,7 +21,7 @@ export interface DaySearch {
   curTime: string;
 }
 
-export interface SlotDay {
+interface SlotDay {
   date: string;
   items: readonly SlotItem[];
   bands: readonly { gap: Span; travel: SlotTravel; starts: readonly number[] }[];

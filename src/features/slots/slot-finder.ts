@@ -60,7 +60,7 @@ export interface SlotProposal extends Pick<
   score: number;
 }
 
-export interface SlotsFound {
+interface SlotsFound {
   proposals: SlotProposal[];
   target: Coordinates | null;
   singleDay: boolean;

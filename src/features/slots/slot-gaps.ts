@@ -17,7 +17,7 @@ export function slotGaps(date: string, items: readonly SlotItem[]): Span[] {
   return freeTime(workingWindow(date), items, earliest);
 }
 
-export function freeTime(hours: Span, items: readonly SlotItem[], earliest = 0): Span[] {
+function freeTime(hours: Span, items: readonly SlotItem[], earliest = 0): Span[] {
   let { s: from, e: until } = hours;
   const busy: Span[] = [];
   for (const item of items) {
@@ -51,7 +51,7 @@ export function slotFreeMins(gaps: readonly Span[]): number {
   return gaps.reduce((sum, { s, e }) => sum + e - s, 0);
 }
 
-export interface Neighbours {
+interface Neighbours {
   readonly before?: SlotItem;
   readonly after?: SlotItem;
 }

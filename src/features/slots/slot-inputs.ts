@@ -3,7 +3,7 @@
  * whoever writes them.
  */
 import { durToMins, fmtTime } from '#core/days';
-import { logEvent } from '#data/events';
+import { logEvent } from '#data/usage-events';
 import { toast } from '#ui/message-bar';
 import { control, element, paint } from '#ui/paint';
 import { openSlotPicker, type SlotPickerOptions } from './slot-picker';

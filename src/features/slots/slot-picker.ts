@@ -251,7 +251,7 @@ function recommendations(context: SlotContext): TemplateResult | typeof nothing 
 }
 
 /** Gives a slot to the form that asked for one. */
-export async function slotPick(date: string, time: string): Promise<void> {
+async function slotPick(date: string, time: string): Promise<void> {
   const context = _slotCtx;
   if (!context) return;
   const { options, durMins, who } = context;
@@ -274,7 +274,7 @@ function isInHours(date: string, time: string, durMins: number): boolean {
   return slotIsWorkDay(date) && start !== undefined && start >= s && start + durMins <= e;
 }
 
-export function slotPickOwn(date: string): void {
+function slotPickOwn(date: string): void {
   const input = control(`slot-own-${date}`);
   if (/^([01]\d|2[0-3]):[0-5]\d$/.test(input.value)) {
     void slotPick(date, input.value);
@@ -284,7 +284,7 @@ export function slotPickOwn(date: string): void {
   }
 }
 
-export function slotSetDur(minutes: number): void {
+function slotSetDur(minutes: number): void {
   const onDuration = _slotCtx?.options.onDuration;
   guarded('slot length', () => onDuration?.(minutes, _slotDurLabel(minutes)));
   update({ durMins: minutes });
@@ -295,20 +295,20 @@ export function slotSetCrew(crewId: string): void {
 }
 
 /** Goes where the crew tip points. */
-export function slotPickCrewDay(crewId: string, date: string): void {
+function slotPickCrewDay(crewId: string, date: string): void {
   update({ who: crewId, fitsOnly: false, openDays: withDay(date) });
   setTimeout(() => slotScrollTo(date), DRAWN_MS);
 }
 
 /** The list grows and shrinks by weeks: whoever was in the middle of it stays at that day. */
-export function slotToggleFits(): void {
+function slotToggleFits(): void {
   const list = element('slot-list');
   const top = shownDays().find((day) => day.offsetTop + day.offsetHeight > list.scrollTop);
   update({ fitsOnly: !_slotCtx?.fitsOnly });
   if (top && top.offsetTop < list.scrollTop) slotScrollTo(top.dataset.date!, false);
 }
 
-export function slotOpenDay(date: string): void {
+function slotOpenDay(date: string): void {
   update({ openDays: withDay(date) });
   slotScrollTo(date, false);
 }
@@ -317,7 +317,7 @@ function withDay(date: string): Set<string> {
   return new Set([...(_slotCtx?.openDays ?? []), date]);
 }
 
-export function slotJumpPicker(): void {
+function slotJumpPicker(): void {
   const chooser = control('slot-chooser');
   // Without a day it opens on today all the same, and choosing today counts as a change.
   chooser.value = _slotCtx?.curDate ?? '';
@@ -335,7 +335,7 @@ export function slotJump(date: string): void {
 }
 
 /** Brings a day to the top of the list, or the next one that is shown. */
-export function slotScrollTo(date: string, smooth = true): void {
+function slotScrollTo(date: string, smooth = true): void {
   const day = shownDays().find((shown) => shown.dataset.date! >= date);
   if (!day) return;
   const behavior = smooth && !calmMotion() ? 'smooth' : 'auto';

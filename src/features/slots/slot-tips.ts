@@ -6,7 +6,7 @@ import { _slotT } from './slot-times';
 
 const MOST_RECOMMENDED = 3;
 
-export interface Recommended {
+interface Recommended {
   heading: string;
   slots: SlotProposal[];
 }
@@ -33,7 +33,7 @@ export function reasonFor(slot: SlotProposal): string {
   return homeMins === undefined ? 'clear day' : `${homeMins} min from home`;
 }
 
-export interface CrewTip {
+interface CrewTip {
   text: string;
   who: string;
   date: string;

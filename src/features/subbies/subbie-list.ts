@@ -4,7 +4,7 @@ import type { Subbie } from '#core/types';
 import { lists } from '#data/lists';
 import { find, put, remove } from '#data/records';
 import { ask } from '#ui/dialogs';
-import { checkHint } from '#ui/field-checks';
+import { contactField } from '#ui/field-checks';
 import { flashField } from '#ui/flash-field';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { ICO } from '#ui/icons';
@@ -45,24 +45,8 @@ export function subbieScreens(): TemplateResult {
         <input id="sub-name" autocomplete="off" placeholder="e.g. Harbour Electrical" />
       </label>
       <div class="field-row">
-        <label class="field">
-          <span class="label">ABN (optional)</span>
-          <input
-            id="sub-abn"
-            data-check="abn"
-            inputmode="numeric"
-            autocomplete="off"
-          />${checkHint('abn')}
-        </label>
-        <label class="field">
-          <span class="label">Phone (optional)</span>
-          <input
-            id="sub-phone"
-            data-check="phone"
-            type="tel"
-            autocomplete="off"
-          />${checkHint('phone')}
-        </label>
+        ${contactField('abn', { id: 'sub-abn', label: 'ABN (optional)' })}
+        ${contactField('phone', { id: 'sub-phone', label: 'Phone (optional)' })}
       </div>
       <label class="field">
         <span class="label">Address (optional)</span><input id="sub-address" autocomplete="off" />
@@ -117,7 +101,7 @@ function subbieCard({ id, name, abn, phone, note }: Subbie, paid: number): Templ
   </div>`;
 }
 
-export function editSubbie(id: string): void {
+function editSubbie(id: string): void {
   const entry = find('subbies', id);
   if (!entry) return;
   fillForm(entry);
@@ -125,7 +109,7 @@ export function editSubbie(id: string): void {
   control(FIELDS.name).focus({ preventScroll: true });
 }
 
-export function _subClearForm(): void {
+function _subClearForm(): void {
   fillForm(null);
 }
 
@@ -134,7 +118,7 @@ function fillForm(entry: Subbie | null): void {
   opened = { entry, fields: readTexts(FIELDS) };
 }
 
-export function saveSubbie(): void {
+function saveSubbie(): void {
   const fields = readTexts(FIELDS);
   if (!fields.name) {
     toast('Give them a name');
@@ -151,7 +135,7 @@ export function saveSubbie(): void {
   toast('Subbie saved');
 }
 
-export async function delSubbie(id: string): Promise<void> {
+async function delSubbie(id: string): Promise<void> {
   const agreed = await ask('Remove this subbie? (Past expenses keep their records.)', {
     yes: 'Remove',
     danger: true,

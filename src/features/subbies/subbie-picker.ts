@@ -8,7 +8,7 @@ import { setupAutocomplete } from '#ui/type-ahead';
 
 /** The expense form's payee: saved subbies are suggested there, and new ones saved from it. */
 
-export interface SubbieSuggestion {
+interface SubbieSuggestion {
   name: string;
   abn: string;
   addr: string;
@@ -73,7 +73,7 @@ export function subbiePickList(): SubbieSuggestion[] {
     .sort((a, b) => b.total - a.total || byPayee(a, b));
 }
 
-export function subbieRow({ name, abn, addr, total }: SubbieSuggestion): TemplateResult {
+function subbieRow({ name, abn, addr, total }: SubbieSuggestion): TemplateResult {
   const details = [abn && `ABN ${abn}`, addr].filter(Boolean).join(' · ');
   const paid = total > 0 ? `$${Math.round(total).toLocaleString('en-AU')} paid` : '';
   return html`<span class="subbie-row">

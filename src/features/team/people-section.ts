@@ -133,11 +133,11 @@ function inviteForm(): TemplateResult {
   </form>`;
 }
 
-export function _peopleRoleBlurb(): string {
+function _peopleRoleBlurb(): string {
   return BLURBS[_peopleInviteRole];
 }
 
-export function peopleSetInviteRole(role: string): void {
+function peopleSetInviteRole(role: string): void {
   _peopleInviteRole = role === 'office' ? 'office' : 'supervisor';
   renderPeople();
 }
@@ -169,7 +169,7 @@ function submitInvite(event: Event): void {
   void peopleInvite();
 }
 
-export async function peopleInvite(): Promise<void> {
+async function peopleInvite(): Promise<void> {
   if (isInviting) return;
   const email = control('people-invite-email').value.trim();
   if (email.indexOf('@') < 1) {
@@ -198,7 +198,7 @@ export async function peopleInvite(): Promise<void> {
   await peopleRefresh();
 }
 
-export async function peopleRemove(memberId: string): Promise<void> {
+async function peopleRemove(memberId: string): Promise<void> {
   const question = 'Remove their access? This takes effect immediately.';
   if (!(await ask(question, { yes: 'Remove', danger: true }))) return;
   const answer = await callMembers({ action: 'revoke', member_uid: memberId });

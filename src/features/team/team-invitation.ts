@@ -2,12 +2,15 @@
 import { sbFetch, sbRefreshToken } from '#data/backend-client';
 import { isEmployeeDevice } from '#data/roles';
 import { sbUser } from '#data/session';
+import { drainOutbox } from '#data/uploads';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { callMembers, refusal } from './people-section';
+
+const SEND_LIMIT_MS = 4000;
 
 interface Invitation {
   owner_uid: string;
@@ -87,10 +90,12 @@ function showAccepting(isOn: boolean): void {
   element('supinvite-accept').classList.toggle('busy', isOn);
 }
 
-export async function peopleAccept(): Promise<void> {
+async function peopleAccept(): Promise<void> {
   const owner = _peoplePendingOwner;
   if (!owner || element('supinvite-accept').classList.contains('busy')) return;
   showAccepting(true);
+  // Afterwards this login can't send what still waits for the business that it leaves.
+  await drainOutbox(SEND_LIMIT_MS);
   const answer = await callMembers({ action: 'accept', owner_uid: owner });
   showAccepting(false);
   if (!answer?.live) {
@@ -106,7 +111,7 @@ export async function peopleAccept(): Promise<void> {
 }
 
 /** Nothing waits for the answer: an invitation that nobody accepts gives no access. */
-export function peopleDecline(): void {
+function peopleDecline(): void {
   if (_peoplePendingOwner) {
     void callMembers({ action: 'decline', owner_uid: _peoplePendingOwner });
   }

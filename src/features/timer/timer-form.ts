@@ -88,7 +88,7 @@ function openForm(jobId: string, sessionId: string | null, shown: Partial<Fields
   openM('m-tmr-edit');
 }
 
-export function saveTimerSession(): void {
+function saveTimerSession(): void {
   const fields = readTexts(FIELDS);
   const { date, start, finish, note } = fields;
   if (!date || !start) {

@@ -71,7 +71,7 @@ export function openTodoForm(todoId: string | null = null, presetLink = ''): voi
   setTimeout(() => control(FIELDS.text).focus(), FOCUS_DELAY_MS);
 }
 
-export function saveTodo(): void {
+function saveTodo(): void {
   const fields = readTexts(FIELDS);
   if (!fields.text) {
     toast('Type the to-do first');

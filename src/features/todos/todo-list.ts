@@ -70,7 +70,7 @@ export function openTodos(): void {
   openScreen('m-todos');
 }
 
-export function setTodoFilter(filter: TodoFilter): void {
+function setTodoFilter(filter: TodoFilter): void {
   todoFilter = filter;
   renderTodos();
 }

@@ -15,7 +15,7 @@ export interface TodoGroups {
 }
 
 /** Dated ones first, by day; those of one day in the order in which they were made. */
-export function sortedOpenTodos(): Todo[] {
+function sortedOpenTodos(): Todo[] {
   return lists.todos
     .filter(({ done }) => !done)
     .sort((one, other) => {

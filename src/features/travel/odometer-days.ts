@@ -19,7 +19,7 @@ export function _kmDriveTime(trip: Trip): string | undefined {
 }
 
 /** Trips without a time keep their place after the ones that they were logged after. */
-export function _kmDriveOrder(trips: readonly Trip[]): Trip[] {
+function _kmDriveOrder(trips: readonly Trip[]): Trip[] {
   let time = '00:00';
   return trips
     .map((trip) => ({ trip, time: (time = _kmDriveTime(trip) ?? time) }))
@@ -56,7 +56,7 @@ export function reconcileDayOdo(date: string, vehicleId = _activeVehicleId()): v
  * The trips with the distance that both readings leave for the only trip without one; null when
  * they tell nothing new. One that came from a mistyped reading is worked out again.
  */
-export function _odoFillGap(trips: readonly Trip[], { start, end }: DayReading): Trip[] | null {
+function _odoFillGap(trips: readonly Trip[], { start, end }: DayReading): Trip[] | null {
   const unmeasured = trips.filter((trip) => lacksKm(trip) || trip.kmMethod === 'odometer');
   const [trip] = unmeasured;
   if (!trip || unmeasured.length > 1 || start == null || end == null) return null;
@@ -77,7 +77,7 @@ export function _odoFillGap(trips: readonly Trip[], { start, end }: DayReading):
 }
 
 /** The trips, given as they were driven, with the odometer values that follow from each other. */
-export function chainOdometer(trips: readonly Trip[], reading: DayReading): Trip[] {
+function chainOdometer(trips: readonly Trip[], reading: DayReading): Trip[] {
   const starts = trips.map((trip) => (trip.odoStartFound ? null : (trip.odoStart ?? null)));
   const ends = trips.map((trip) => (trip.odoEndFound ? null : (trip.odoEnd ?? null)));
   const last = trips.length - 1;

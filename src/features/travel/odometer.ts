@@ -115,13 +115,13 @@ function _odoPromptShowVeh(): void {
   paint('odo-vehicle', vehLabelForId(_activeVehicleId()));
 }
 
-export function skipOdoToday(): void {
+function skipOdoToday(): void {
   writeText(SKIPPED_KEY, todayStr());
   closeM(PROMPT);
   runPendingNav();
 }
 
-export function runPendingNav(): void {
+function runPendingNav(): void {
   const link = odometer._pendingNavUrl;
   odometer._pendingNavUrl = null;
   if (link) _openExternal(link);
@@ -190,7 +190,7 @@ function closeDay(
 }
 
 /** Asks about km that the odometer has and the day's trips lack. */
-export function checkOdometerDiscrepancy(
+function checkOdometerDiscrepancy(
   date: string,
   start: number | undefined,
   end: number | undefined,

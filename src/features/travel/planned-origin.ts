@@ -10,14 +10,14 @@ import { _kmVehId } from './vehicles';
 import { destinationOf } from './trips';
 import type { Doc, Job, Trip } from '#core/types';
 
-export interface TripOrigin {
+interface TripOrigin {
   readonly address: string;
   readonly label: string;
   readonly kind: SlotItem['kind'];
   readonly id: string;
 }
 
-export function _plannedTripOrigin(
+function _plannedTripOrigin(
   date: string,
   time: string,
   excludeId: string | null,

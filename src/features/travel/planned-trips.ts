@@ -66,7 +66,7 @@ export function realizeTrip(tripId: string, done?: (trip: Trip | null) => void):
 }
 
 /** Books the next trip of a series, once for each that was driven and on whichever device. */
-export function advanceTripSeries(trip: Trip): void {
+function advanceTripSeries(trip: Trip): void {
   const { id, date, time, seriesId, seriesFreq, seriesAdvanced } = trip;
   if (!date || !seriesId || !seriesFreq || seriesAdvanced) return;
   change('kms', id, { seriesAdvanced: true });

@@ -1,5 +1,5 @@
 /** Opens the trip form: to log a trip that was driven, or to book one on the Schedule. */
-import { todayStr } from '#core/days';
+import { kmDayOf, todayStr } from '#core/days';
 import { freshId } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Job, SeriesFrequency, Trip } from '#core/types';
@@ -17,7 +17,6 @@ import { resetCalculation } from './trip-calculation';
 import { placeLabel } from './trip-distances';
 import { tripDraft } from './trip-draft';
 import { kmRecurToggle } from './trip-form-screen';
-import { kmDayOf } from './trip-logging';
 import type { TripForm } from './trip-record';
 import { _tripFormVehicleId, updateTripVehRow } from './trip-vehicle';
 import { destinationOf, isBooked, lacksKm } from './trips';
@@ -108,7 +107,7 @@ function fillLengths(chosen: string): void {
   control('k-duration').value = chosen;
 }
 
-export function _kmFormMode(planning: boolean): void {
+function _kmFormMode(planning: boolean): void {
   tripDraft._kmScheduled = planning;
   for (const row of element('m-km').querySelectorAll<HTMLElement>('[data-mode]')) {
     row.hidden = row.dataset.mode !== (planning ? 'plan' : 'log');

@@ -1,10 +1,11 @@
 /** Logs the drive to a job or a site visit, from its KM button or because the job is done. */
-import { todayStr } from '#core/days';
+import { kmDayOf } from '#core/days';
 import type { Doc, Job, Trip } from '#core/types';
 import { find } from '#data/records';
 import { customerOf } from '#data/names';
 import { editJob } from '#features/jobs/job-form';
-import { googleDayLeg, type RouteLeg } from '#features/places/road-routing';
+import { googleDayLeg } from '#features/places/road-routing';
+import type { RouteLeg } from '#features/places/route-cache';
 import { geoRecAddr } from '#features/places/travel-estimate';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
@@ -43,14 +44,6 @@ export function logKmFromVisit(docId: string): void {
     return;
   }
   logOnPress(driveToVisit(visit), 'KMs already logged for this visit');
-}
-
-/** The day that the drive to a job belongs to: work over several days is driven to on each. */
-export function kmDayOf({ ongoing, multiDay, date = '', dateTo }: Job): string {
-  const today = todayStr();
-  const isLong = ongoing || (multiDay && dateTo);
-  if (!isLong || today < date) return date;
-  return dateTo && dateTo < today ? dateTo : today;
 }
 
 function driveToJob(job: Job, date = kmDayOf(job)): Drive {
@@ -110,7 +103,7 @@ function loggedTrip({ stop, id, date }: Drive): Trip | undefined {
 }
 
 /** The trip to a job or a visit that still has no distance. */
-export function _kmPending(stop: 'jobId' | 'docId', id: string, date: string): Trip | undefined {
+function _kmPending(stop: 'jobId' | 'docId', id: string, date: string): Trip | undefined {
   return tripsOfDay(date).find((trip) => trip.cardLogged && lacksKm(trip) && trip[stop] === id);
 }
 

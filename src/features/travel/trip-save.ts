@@ -54,7 +54,7 @@ function missing({ date, from, to }: TripForm): string {
   return to ? 'k-km' : 'k-to';
 }
 
-export function saveScheduledTrip(): void {
+function saveScheduledTrip(): void {
   syncScheduledTripOrigin();
   const { from } = tripFormNow();
   const fields = plannedFields();

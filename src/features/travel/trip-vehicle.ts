@@ -18,7 +18,7 @@ export function updateTripVehRow(vehicleId?: string): void {
   syncKmVehBtn();
 }
 
-export function fillVehSelect(selectId: string, vehicleId?: string): void {
+function fillVehSelect(selectId: string, vehicleId?: string): void {
   const options = lists.vehicles.map(
     (vehicle) => html`<option value=${vehicle.id}>${vehLabel(vehicle)}</option>`,
   );

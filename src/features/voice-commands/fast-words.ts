@@ -59,7 +59,7 @@ export function _vfHit(intent: VoiceIntent['intent'], fields: VoiceFields): Voic
 }
 
 /** A literal match is sure of whatever it has read. */
-export function _vfConf(fields: VoiceFields): VoiceConfidence {
+function _vfConf(fields: VoiceFields): VoiceConfidence {
   const read = Object.entries(fields).filter(([, value]) => value !== null && value !== '');
   return Object.fromEntries(read.map(([field]) => [field, 'high']));
 }

@@ -26,7 +26,7 @@ const TAP = 'Tap the button below to confirm';
 /** The microphone would still hear the end of the question. */
 const ECHO_MS = 250;
 
-export interface ProposedChange {
+interface ProposedChange {
   title: string;
   /** Of the card. */
   lines: readonly CardRow[];
@@ -61,7 +61,7 @@ function _voiceActCard({ title, lines, button }: ProposedChange, how: string): v
 }
 
 /** Reads the change back and listens once. True only after a clear yes. */
-export async function _voiceConfirmAct(line: string, status = 'Confirm?'): Promise<boolean> {
+async function _voiceConfirmAct(line: string, status = 'Confirm?'): Promise<boolean> {
   let isAgreed = false;
   await _voiceRound(async (isOn) => {
     voice._voiceState = 'confirming';

@@ -3,7 +3,7 @@ import { isClosed } from '#core/job-statuses';
 import type { Doc, Job } from '#core/types';
 import { logChanges } from '#data/change-log';
 import { lists } from '#data/lists';
-import { find, put } from '#data/records';
+import { find, put, putShared } from '#data/records';
 import { autoInvoice } from '#features/documents/auto-invoice';
 import { _stampQuoteInvoiced } from '#features/documents/doc-record';
 import { freshDoc } from '#features/documents/doc-start';
@@ -162,7 +162,8 @@ export function storeVoiceDoc(doc: Doc): Doc {
     },
     [],
   );
-  put('docs', stored);
+  // Somebody may be billing the same job on another device: that is one invoice.
+  putShared('docs', stored, stored);
   _stampQuoteInvoiced(stored);
   if (stored.visitDate) guarded('place of the visit', () => geoStampDoc(stored.id));
   return find('docs', stored.id) ?? stored;

@@ -114,7 +114,7 @@ function offerEditor(type: DocType, f: VoiceFields, transcript: string): void {
   );
 }
 
-export function voiceOpenDocEditor(type: DocType): void {
+function voiceOpenDocEditor(type: DocType): void {
   const { f = {}, transcript = '' } = voice._voiceLastDocAttempt ?? {};
   closeScreen('m-voice');
   newDoc(type, null, {

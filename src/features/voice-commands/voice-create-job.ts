@@ -16,7 +16,7 @@ const USUAL_LENGTH = '1 hr';
 const LONGEST_TYPE = 40;
 
 /** How the notes call a field that may have been misheard. */
-export const _VOICE_FIELD_NICE: { readonly [Field in keyof VoiceFields]?: string } = {
+const _VOICE_FIELD_NICE: { readonly [Field in keyof VoiceFields]?: string } = {
   customerName: 'client name',
   address: 'address',
   jobType: 'job type',

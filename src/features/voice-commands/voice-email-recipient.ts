@@ -22,7 +22,7 @@ import { _voiceDayResolve } from './voice-times';
 const _VOICE_NAME_MIN = 0.74;
 const _VOICE_NAME_GAP = 0.08;
 
-export type FoundRecipient =
+type FoundRecipient =
   | {
       to: string;
       who: string;
@@ -79,7 +79,7 @@ function customerAt(stop: DayStop, spoken: string): FoundRecipient {
 }
 
 /** The stop of the day that the words really point at: never just the only one. */
-export function _voiceEmailJobMatch(fields: VoiceFields, transcript: string): DayStop | null {
+function _voiceEmailJobMatch(fields: VoiceFields, transcript: string): DayStop | null {
   const stops = _voiceContactStopsOfDay(_voiceDayResolve(fields.dayContext) ?? todayStr());
   const position = _voiceOrdinalOf(fields, transcript);
   if (position) return _voiceOrdinalJob(position, stops);

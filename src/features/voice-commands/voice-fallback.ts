@@ -27,7 +27,7 @@ export function _voiceOfferFallback(
   _wakeRearmNow();
 }
 
-export function voiceUseAsJob(): void {
+function voiceUseAsJob(): void {
   const words = voice._voiceTranscript.trim();
   if (!words) {
     toast('Nothing recorded yet');

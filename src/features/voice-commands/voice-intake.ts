@@ -1,6 +1,6 @@
 import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
-import { logEvent } from '#data/events';
+import { logEvent } from '#data/usage-events';
 import type { VoiceIntent } from '#features/voice/voice-intent';
 import { _vlogEnd, _vlogSet } from '#features/voice/voice-log';
 import { _voiceSetStatus, enableMic } from '#features/voice/voice-panel';

@@ -25,7 +25,7 @@ const MEASURE =
 const COUNTED = /^\d|\bof\b|\w\w[^su]s\b/i;
 const ENDS_IN_MEASURE = /\d\s*(?:mm|mil|cm|m)?$/i;
 
-export interface SpokenQuantity {
+interface SpokenQuantity {
   /** Null when the text holds no count. */
   readonly qty: number | null;
   readonly desc: string;

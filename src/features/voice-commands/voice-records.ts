@@ -67,7 +67,7 @@ export function _voiceResolveDocs(fields: VoiceFields): Doc[] {
   return _voiceResolveDocsStrict({ ...withoutDay, docType: null });
 }
 
-export function _voiceResolveDocsStrict(fields: VoiceFields): Doc[] {
+function _voiceResolveDocsStrict(fields: VoiceFields): Doc[] {
   const { customerName, keywords, docType, amount, dayContext } = fields;
   let found = lists.docs.filter(
     ({ type }) => (docType !== 'quote' && docType !== 'invoice') || type === docType,
@@ -117,7 +117,7 @@ export function _voicePlaceScore(spoken: Text, address: Text): number {
 }
 
 /** How well a record fits what was said of its name and its place, from 0 to 1. */
-export function _voiceRecordScore(
+function _voiceRecordScore(
   spokenName: Text,
   spokenKeywords: Text,
   name: Text,

@@ -52,7 +52,7 @@ export function showGone(status: string): void {
   _wakeRearmNow();
 }
 
-export function voicePreviewDoc(): void {
+function voicePreviewDoc(): void {
   const id = voice._voiceSavedJobId;
   if (!id) return;
   closeScreen('m-voice');

@@ -42,7 +42,7 @@ function endOfJson(text: string, start: number, opener: string, closer: string):
 }
 
 /** In the order in which the AI is told of them. */
-export const VOICE_INTENTS: readonly VoiceIntentName[] = [
+const VOICE_INTENTS: readonly VoiceIntentName[] = [
   'create_job',
   'create_quote',
   'create_invoice',

@@ -31,7 +31,7 @@ import { _voiceSendDoc } from './voice-send-doc';
 import { _voiceTimerCheck, _voiceTimerStart, _voiceTimerStop } from './voice-timer';
 
 /** One dialogue, and which requests lead to it. */
-export interface VoiceRoute {
+interface VoiceRoute {
   readonly intent: VoiceIntentName;
   readonly start: VoiceDialogue;
   /** Words that lead here although the AI understood something else, `intent`. */

@@ -48,7 +48,7 @@ export function _voiceShowSavedCard(record: Job | Doc, notes: readonly string[])
   );
 }
 
-export function voiceViewSaved(): void {
+function voiceViewSaved(): void {
   const { _voiceSavedJobId: id, _voicePendingKindLast: kind } = voice;
   if (!id) return;
   closeScreen('m-voice');

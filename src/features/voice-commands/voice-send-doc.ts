@@ -58,7 +58,7 @@ const GIST_LIMIT_MS = 10_000;
 const askedInVain = new Set<string>();
 
 /** Sees that each line has a word or two to be read out; never fails. */
-export async function _voiceEnsureVl({ id, items = [] }: Doc): Promise<void> {
+async function _voiceEnsureVl({ id, items = [] }: Doc): Promise<void> {
   const missing = items.flatMap(({ desc, _vl }) => (desc && !_vl ? [desc] : []));
   const texts = missing.filter((text) => !askedInVain.has(text));
   if (!texts.length) return;

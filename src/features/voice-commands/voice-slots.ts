@@ -27,7 +27,7 @@ import { movedTo } from './voice-slot-words';
  */
 
 /** What of the time was said, and not filled in. */
-export interface SaidWhen {
+interface SaidWhen {
   readonly dateSpoken: boolean;
   readonly timeSpoken: boolean;
 }

@@ -25,10 +25,10 @@ export type VisitStop = Omit<Doc, 'type' | 'status'> & {
 
 export type DayStop = (Job & { readonly _voiceScheduleKind?: undefined }) | VisitStop;
 
-export type Position = 'first' | 'second' | 'third' | 'next' | 'last';
+type Position = 'first' | 'second' | 'third' | 'next' | 'last';
 
 /** The one that is meant, several to choose from, or why there is none. */
-export type TargetJob<Stop = DayStop> =
+type TargetJob<Stop = DayStop> =
   | { readonly job: Stop }
   | { readonly cands: readonly Stop[] }
   | { readonly err: string };
@@ -59,7 +59,7 @@ export function _voiceOrdinalOf({ ordinal }: VoiceFields, transcript: string): P
   return _VOICE_ORDINAL_WORDS[given] ?? _VOICE_ORDINAL_WORDS[said ?? ''] ?? '';
 }
 
-export function _voiceJobsOfDay(day: string): Job[] {
+function _voiceJobsOfDay(day: string): Job[] {
   const today = todayStr();
   return lists.jobs
     .filter((job) => !isClosed(job) && !job.seriesHidden && jobOccursOnDay(job, day, today))
@@ -118,7 +118,7 @@ export function _voiceOrdinalJob<Stop extends DayStop>(
   return found ?? null;
 }
 
-export function _voiceNowHM(): string {
+function _voiceNowHM(): string {
   return new Date().toTimeString().slice(0, 5);
 }
 

@@ -36,7 +36,7 @@ interface Capture {
   chunks: Float32Array<ArrayBuffer>[];
 }
 
-export interface Recording {
+interface Recording {
   chunks: Float32Array<ArrayBuffer>[];
   heardSpeech: boolean;
   loudBlocks: number;
@@ -173,7 +173,7 @@ export function takeRecording(): Recording | null {
 }
 
 /** Lets go of everything that the page records with. */
-export function _wvWebTeardown(): void {
+function _wvWebTeardown(): void {
   if (!capture) return;
   const { stream, context, processor, meter } = capture;
   capture = null;

@@ -137,14 +137,14 @@ function automaticNote(voice: Voice): string {
   return `Using ${voice.name || 'the system voice'}. ${rest}`;
 }
 
-export function voiceSetTtsVoice(id: string): void {
+function voiceSetTtsVoice(id: string): void {
   if (id) writeText(CHOICE_KEY, id);
   else removeKey(CHOICE_KEY);
   guarded('voice picker', voiceRenderTtsPicker);
   voiceTestTts();
 }
 
-export function voiceTestTts(): void {
+function voiceTestTts(): void {
   _voiceTtsVoicePromise = null;
   void _voiceSpeak(TEST_SENTENCE);
 }

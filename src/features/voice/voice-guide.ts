@@ -1,5 +1,5 @@
 import { guarded } from '#core/guard';
-import { logEvent } from '#data/events';
+import { logEvent } from '#data/usage-events';
 import { markCoachSeen } from '#features/coach/coach-marks';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';

@@ -50,7 +50,7 @@ export function _dbg(tag: string, message: unknown): void {
   });
 }
 
-export function _dbgAll(): DebugLine[] {
+function _dbgAll(): DebugLine[] {
   if (!_dbgMem.length) _dbgMem = storedList(_DBG_KEY);
   return _dbgMem;
 }
@@ -104,7 +104,7 @@ export function isTakeLogOpen(): boolean {
   return _vlogCur !== null;
 }
 
-export function _vlogAll(): TakeLog[] {
+function _vlogAll(): TakeLog[] {
   return storedList(_VLOG_KEY);
 }
 

@@ -22,7 +22,7 @@ const SHORTEST_MS = 400;
 
 export const recorder = { /** The take runs on the phone's recorder. */ _wvPluginMode: false };
 
-export function _vrPlugin(): VoiceRecorder | null {
+function _vrPlugin(): VoiceRecorder | null {
   return plugin('VoiceRecorder') ?? null;
 }
 

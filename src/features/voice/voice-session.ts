@@ -5,9 +5,9 @@
 import type { VoiceFields, VoiceIntent } from './voice-intent';
 import { nothingPending, type PendingKind, type VoicePending } from './voice-pending';
 
-export type VoiceState = 'idle' | 'listening' | 'processing' | 'confirming' | 'picking';
+type VoiceState = 'idle' | 'listening' | 'processing' | 'confirming' | 'picking';
 
-export interface VoiceSession extends VoicePending {
+interface VoiceSession extends VoicePending {
   _voiceState: VoiceState;
   /** The last transcript, exactly as it came. */
   _voiceTranscript: string;

@@ -68,7 +68,7 @@ export function _voiceTtsStop(): void {
 }
 
 /** The first holder switches the phone's audio loud, the last one back. */
-export function _loudAcquire(): LoudLease {
+function _loudAcquire(): LoudLease {
   const wake = guarded('wake plug-in', _wakeNativeAvail);
   if (!wake?.setLoud) return { ready: Promise.resolve(), release: () => {} };
 

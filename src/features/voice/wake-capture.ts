@@ -196,7 +196,7 @@ export function _wakeRearmNow(): void {
 }
 
 /** The page has heard the phrase. The take waits for the end of the chime, which it would record. */
-export async function _wakeTrigger(): Promise<void> {
+async function _wakeTrigger(): Promise<void> {
   if (wakeWord._wakeHandoff || !isIdle()) return;
   _wakePause();
   await startSpokenTake(async () => {

@@ -43,7 +43,7 @@ export async function _wakeAck(): Promise<boolean> {
   }
 }
 
-export function _wakeChimePlay(context: AudioContext, name: string, onDone: () => void): void {
+function _wakeChimePlay(context: AudioContext, name: string, onDone: () => void): void {
   const chimes = _wakeChimeSpecs();
   const { dur, build } = chimes[name] ?? chimes['pop']!;
   const t0 = context.currentTime;
@@ -59,7 +59,7 @@ export function _wakeChimePlay(context: AudioContext, name: string, onDone: () =
   last.addEventListener('ended', finish);
 }
 
-export function _wakeChimeSpecs(): Record<string, Chime> {
+function _wakeChimeSpecs(): Record<string, Chime> {
   return {
     descend: {
       dur: 0.34,

@@ -194,7 +194,7 @@ function eventLook(
   }
 }
 
-export async function wakeDiagCopy(): Promise<void> {
+async function wakeDiagCopy(): Promise<void> {
   if (!_wakeDiagLast) {
     toast('Nothing to copy yet');
     return;
@@ -206,15 +206,15 @@ export async function wakeDiagCopy(): Promise<void> {
   }
 }
 
-export function wakeDiagSaidIt(): void {
+function wakeDiagSaidIt(): void {
   mark('SAID IT', 'Marked — now say it');
 }
 
-export function wakeDiagFalse(): void {
+function wakeDiagFalse(): void {
   mark('FALSE FIRE', 'Marked false');
 }
 
-export function wakeDiagMark(): void {
+function wakeDiagMark(): void {
   mark('after call', 'Marked');
 }
 
@@ -226,7 +226,7 @@ function mark(label: string, message: string): void {
   setTimeout(() => void poll(wake), AFTER_MARK_MS);
 }
 
-export async function wakeDiagClear(): Promise<void> {
+async function wakeDiagClear(): Promise<void> {
   const wake = _wakeNativeAvail();
   if (!wake?.clearDiag) return;
   const question = 'Clear the wake diagnostics history?';

@@ -79,13 +79,13 @@ function fail(reason: string): false {
   return false;
 }
 
-export function _wakeAssetsBase(): string {
+function _wakeAssetsBase(): string {
   const page = document.baseURI || location.href;
   return `${page.slice(0, page.lastIndexOf('/') + 1)}assets/`;
 }
 
 /** Looks whether every file is there and is what it should be, so that a failure names the file. */
-export async function _wakePreflight(base: string): Promise<string> {
+async function _wakePreflight(base: string): Promise<string> {
   const entries = [];
   for (const file of ASSETS) entries.push(`${file}=${await checkAsset(base + file)}`);
   return entries.join('  ');

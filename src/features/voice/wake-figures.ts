@@ -6,7 +6,7 @@ const QUIET_RMS = 25;
 const SPOKEN_RMS = 400;
 const DEAF_SCORE = 0.1;
 
-export interface Verdict {
+interface Verdict {
   title: string;
   hue: '' | 'red' | 'green';
   text: string;
@@ -40,7 +40,7 @@ export function lastSeconds(
   };
 }
 
-export function recentLevels(snapshot: WakeSnapshot, seconds: number): WakeLevel[] {
+function recentLevels(snapshot: WakeSnapshot, seconds: number): WakeLevel[] {
   return within(snapshot, snapshot.levels, seconds);
 }
 

@@ -19,7 +19,7 @@ const EMBEDDING = 96;
 const FEATURE_CAP = 120;
 const COMPARED = 16;
 
-export interface WakeModels {
+interface WakeModels {
   mel: Model;
   embedding: Model;
   phrase: Model;
