@@ -154,16 +154,17 @@ test('a day with crew', async () => {
       { amount: '24.50', receiptUrl: image, billedTo: { id: 'fence' } },
       { amount: '86.35', receiptUrl: image, paidTo: 'Harbour Hardware' },
     ]);
-  const [job] = await stored<Job>(app, 'jobs');
-  expect(job).toMatchObject({
-    status: 'done',
-    lineItems: [{ desc: 'Two new posts', qty: '2', price: 0 }],
-    photos: [{ label: 'after', url: image }],
-  });
-  expect(await stored<TimeEntry>(app, 'times')).toMatchObject([
-    { jobId: 'fence', who: kim!.id, end: expect.any(String) },
-  ]);
-  expect(await stored<Trip>(app, 'km')).toMatchObject([{ km: 5.1, crewId: kim!.id }]);
+  await expect
+    .poll(async () => (await stored<Job>(app, 'jobs'))[0])
+    .toMatchObject({
+      status: 'done',
+      lineItems: [{ desc: 'Two new posts', qty: '2', price: 0 }],
+      photos: [{ label: 'after', url: image }],
+    });
+  await expect
+    .poll(() => stored<TimeEntry>(app, 'times'))
+    .toMatchObject([{ jobId: 'fence', who: kim!.id, end: expect.any(String) }]);
+  await expect.poll(() => stored<Trip>(app, 'km')).toMatchObject([{ km: 5.1, crewId: kim!.id }]);
 
   await press(owner, '#s-week', 'Invoice');
   await press(owner, '#m-autoinv', 'Finish & send ➤');

@@ -113,10 +113,11 @@ test('swiping is explained to fingers alone, on a job that isn’t done yet', as
   // The hint may be there already, over the tabs.
   await phone.locator('.nb[data-s="week"]').dispatchEvent('click');
   await phone.waitForSelector(`${hint} >> text=Swipe a job card`);
-  const [ring, job] = await Promise.all(
-    ['#coach-anchor-ring', '#tl-list [data-id="open"]'].map((part) =>
-      phone.locator(part).boundingBox(),
-    ),
-  );
-  expect(ring!.y).toBeCloseTo(job!.y - 6, 0);
+  const topOf = async (part: string) => (await phone.locator(part).boundingBox())!.y;
+  // The list may still be scrolling to its place.
+  await expect
+    .poll(
+      async () => (await topOf('#tl-list [data-id="open"]')) - (await topOf('#coach-anchor-ring')),
+    )
+    .toBeCloseTo(6, 0);
 });

@@ -135,9 +135,12 @@ describe.each(['taps', 'spoken answers'])('with %s', (way) => {
     await expect
       .poll(invoices)
       .toEqual(['INV-008 sent', 'INV-009 draft', 'INV-010 sent'].slice(0, count));
-    const mails: KeptMail[] = await (await fetch(`${app.backend.address}/mail.json`)).json();
-    expect(mails.map(({ to }) => to)).toEqual(
-      Array.from({ length: isSpoken ? 3 : 1 }, () => 'mary@example.com'),
-    );
+    const addressees = async () => {
+      const mails: KeptMail[] = await (await fetch(`${app.backend.address}/mail.json`)).json();
+      return mails.map(({ to }) => to);
+    };
+    await expect
+      .poll(addressees)
+      .toEqual(Array.from({ length: isSpoken ? 3 : 1 }, () => 'mary@example.com'));
   });
 });

@@ -178,6 +178,16 @@ export type JobStatus =
 
 export type SeriesFrequency = 'weekday' | '7' | '14' | '21' | '28' | 'monthly';
 
+/** What a crew member's phone was told last of a job. */
+export interface JobTold {
+  /** The event's place in the rail's log. */
+  readonly seq: number;
+  /** The short form of the copy that it got. */
+  readonly as: string;
+  /** The last event that opened the job there, whatever the member had said of it. */
+  readonly opened?: number | undefined;
+}
+
 export interface Job extends StoredRecord {
   readonly status?: JobStatus;
   /** First day of the work. */
@@ -234,9 +244,7 @@ export interface Job extends StoredRecord {
   readonly railSentAt?: number;
   readonly railSentConn?: string;
   /** What was sent last, in short: `#features/crew/crew-catch-up` compares it with the job. */
-  readonly railSentAs?: string;
-  /** The last event that put it on the phone as an open job. */
-  readonly railOpenedSeq?: number;
+  readonly railSentAs?: JobTold & { readonly connection: string };
   /** The member finished it on their phone, which had read the rail so far by then. */
   readonly railFinished?: { readonly connection: string; readonly read: number };
 

@@ -1,9 +1,10 @@
 import type { SentEvents, SentType } from '#core/rail-events';
 import { isClosed } from '#core/job-statuses';
-import type { Job } from '#core/types';
+import type { Job, JobTold } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
-import { railConnById, type RailLink } from '#features/rail/rail-connections';
+import { railConnById, railConnsOf, type RailLink } from '#features/rail/rail-connections';
+import { _railPatchLocal, positionOf } from '#features/rail/rail-device';
 import { waitingEvents } from '#features/rail/rail-outbox';
 import { railPush } from '#features/rail/rail-push';
 import { crewJobPayload } from './crew-payload';
@@ -19,17 +20,6 @@ import { crewList } from './crew-roster';
 /** In place of a job's copy: the phone has it as finished, or not at all. */
 export const CLOSED = 'closed';
 
-interface Told {
-  readonly seq: number;
-  /** The copy's short form. */
-  readonly as: string;
-  /** The last event that opens the job on the phone, whatever the member had said of it. */
-  readonly opened?: number | undefined;
-}
-
-/** What this device has told, by connection and job: the records may know an earlier one as the last. */
-const toldHere = new Map<string, Told>();
-
 /** The short form of something that is sent, to compare it with a later one. */
 export function shortForm(sent: object): string {
   const text = JSON.stringify(sent);
@@ -42,15 +32,31 @@ export function shortForm(sent: object): string {
  * What the phone of a connection has of a job, in short; undefined for nothing. One that was finished
  * there is closed, unless something was on its way by then that opened it again.
  */
-export function phoneHas(
-  { railSentConn, railSentAs, railOpenedSeq, railFinished }: Job,
-  connection: string | undefined,
-  told?: Told,
-): string | undefined {
-  const noted = railSentConn === connection ? { as: railSentAs, opened: railOpenedSeq } : {};
-  const opened = Math.max(told?.opened ?? 0, noted.opened ?? 0);
-  const isFinished = railFinished?.connection === connection && railFinished!.read >= opened;
-  return isFinished ? CLOSED : (told ?? noted).as;
+export function phoneHas(job: Job, connection = ''): string | undefined {
+  const [here, noted] = [toldHere(job.id, connection), toldOf(job, connection)];
+  const opened = Math.max(here?.opened ?? 0, noted?.opened ?? 0);
+  const { railFinished: finished } = job;
+  if (finished?.connection === connection && finished.read >= opened) return CLOSED;
+  return isLater(here, noted) ? here?.as : noted?.as;
+}
+
+/** What the records know as the last: another device's version of them may have won. */
+function toldOf({ railSentAs }: Job, connection: string): JobTold | undefined {
+  return railSentAs?.connection === connection ? railSentAs : undefined;
+}
+
+/** What this device itself has told last. */
+function toldHere(id: string, connection: string): JobTold | undefined {
+  return positionOf(connection)?.told?.[id];
+}
+
+function keepTold(id: string, connection: string, now: JobTold | undefined): void {
+  const { [id]: _before, ...others } = positionOf(connection)?.told ?? {};
+  _railPatchLocal(connection, { told: now ? { ...others, [id]: now } : others });
+}
+
+function isLater(one: JobTold | undefined, other: JobTold | undefined): boolean {
+  return (one?.seq ?? 0) > (other?.seq ?? 0);
 }
 
 /** Notes an event about a job that has landed. */
@@ -58,23 +64,23 @@ export function noteTold(type: SentType, payload: object, seq: number, connectio
   const { job, jobId } = payload as Partial<SentEvents['job.assigned'] & SentEvents['job.removed']>;
   const id = job?.id ?? jobId;
   if (!type.startsWith('job.') || !id) return;
-  const key = `${connection} ${id}`;
-  const opened = type === 'job.assigned' ? seq : toldHere.get(key)?.opened;
+  const record = find('jobs', id);
+  const before = toldHere(id, connection) ?? (record && toldOf(record, connection));
+  const opened = type === 'job.assigned' ? seq : before?.opened;
   const told = { seq, as: job ? shortForm(job) : CLOSED, opened };
-  toldHere.set(key, told);
-  const current = linkOf(find('jobs', id));
+  keepTold(id, connection, job && told);
+  const current = linkOf(record);
   // It may have gone to somebody else meanwhile.
   if (current ? current.connection_id === connection : job) note(id, told, connection);
 }
 
 /** The job's screen tells by it, too, whether the phone has collected the job. */
-function note(id: string, { seq, as, opened }: Told, connection: string): void {
+function note(id: string, told: JobTold, connection: string): void {
   amend('jobs', id, {
-    railSentSeq: seq,
-    railSentAs: as,
-    ...(opened === seq && { railOpenedSeq: seq }),
+    railSentSeq: told.seq,
     railSentAt: Date.now(),
     railSentConn: connection,
+    railSentAs: { ...told, connection },
   });
 }
 
@@ -91,14 +97,12 @@ export function crewCatchUp(): void {
     const link = links.get(job.assignedTo ?? '');
     if (link && !underWay.has(job.id)) bringUpToDate(job, link);
   }
-  for (const [key, { seq, as }] of toldHere) {
-    const [connection = '', id = ''] = key.split(' ');
-    const link = railConnById(connection);
-    const assignee = find('jobs', id)?.assignedTo ?? '';
-    if (as === CLOSED || underWay.has(id) || links.get(assignee)?.connection_id === connection)
-      continue;
-    if (link) void railPush('job.unassigned', { jobId: id }, `catchup_${id}_${seq}`, link);
-    else toldHere.delete(key);
+  for (const link of railConnsOf('employee')) {
+    for (const [id, { seq }] of Object.entries(positionOf(link.connection_id)?.told ?? {})) {
+      const current = links.get(find('jobs', id)?.assignedTo ?? '');
+      if (underWay.has(id) || current?.connection_id === link.connection_id) continue;
+      void railPush('job.unassigned', { jobId: id }, `catchup_${id}_${seq}`, link);
+    }
   }
 }
 
@@ -108,15 +112,18 @@ function jobOf(payload: object): string | undefined {
 }
 
 function bringUpToDate(job: Job, link: RailLink): void {
-  const { id, railSentSeq, railSentConn } = job;
-  const connection = link.connection_id;
-  const here = toldHere.get(`${connection} ${id}`);
-  const isNewer = here && (railSentConn !== connection || here.seq > (railSentSeq ?? 0));
-  if (isNewer) note(id, here, connection);
-  const told = phoneHas(job, connection, isNewer ? here : undefined);
+  const { id } = job;
+  const { connection_id: connection } = link;
+  const here = toldHere(id, connection);
+  if (here && isLater(here, toldOf(job, connection))) note(id, here, connection);
+  const told = phoneHas(job, connection);
+  const seq = Math.max(here?.seq ?? 0, toldOf(job, connection)?.seq ?? 0);
   if (isClosed(job)) {
-    if (told === CLOSED || told === undefined) return;
-    void railPush('job.removed', { jobId: id }, `catchup_${id}_${railSentSeq}`, link);
+    if (told !== CLOSED && told !== undefined) {
+      void railPush('job.removed', { jobId: id }, `catchup_${id}_${seq}`, link);
+    } else if (here) {
+      keepTold(id, connection, undefined);
+    }
     return;
   }
   const copy = crewJobPayload(job);
@@ -124,5 +131,5 @@ function bringUpToDate(job: Job, link: RailLink): void {
   if (told === as) return;
   const type = told === undefined || told === CLOSED ? 'job.assigned' : 'job.updated';
   // Several devices may find it: the rail takes it once.
-  void railPush(type, { job: copy }, `catchup_${id}_${railSentSeq ?? 0}_${as}`, link);
+  void railPush(type, { job: copy }, `catchup_${id}_${seq}_${as}`, link);
 }

@@ -76,8 +76,8 @@ test('a finished job that is opened again comes back to the phone as a new one',
 });
 
 test('a job that reached a phone after it was finished there leaves it again', () => {
-  const sent10 = { railSentConn: 'c1', railSentSeq: 10, railOpenedSeq: 10, railSentAs: 'x' };
-  const told = { ...sent10, status: 'done' } as const;
+  const railSentAs = { connection: 'c1', seq: 10, as: 'x', opened: 10 };
+  const told = { railSentAs, status: 'done' } as const;
   for (const read of [5, 10]) {
     hold('jobs', [{ ...job, ...told, railFinished: { connection: 'c1', read } }]);
     crewCatchUp();

@@ -18,7 +18,6 @@ import { crewById, crewCanAdd, crewLabel } from './crew-roster';
 const NOT_SENT = {
   railSentSeq: null,
   railSentAs: undefined,
-  railOpenedSeq: undefined,
   railFinished: undefined,
   railSentAt: undefined,
   railSentConn: undefined,

@@ -26,7 +26,6 @@ const OF_ONE_VISIT = [
   'railSentAt',
   'railSentConn',
   'railSentAs',
-  'railOpenedSeq',
   'railFinished',
   'railTold',
   'railRepairId',

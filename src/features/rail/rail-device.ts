@@ -1,6 +1,6 @@
 import type { RailEvent } from '#core/rail-events';
 import { parseObject } from '#core/text';
-import type { RailConnection } from '#core/types';
+import type { JobTold, RailConnection } from '#core/types';
 import { seed } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
 import { readText, writeText } from '#data/storage';
@@ -19,6 +19,8 @@ export interface Position {
   peerSeenAt?: number;
   /** Events that couldn't be taken in, however often they were read. Each sweep tries them again. */
   aside?: readonly RailEvent[];
+  /** What this device has told a crew phone of its open jobs, by job. */
+  told?: Readonly<Record<string, JobTold>>;
 }
 
 interface DeviceState {
