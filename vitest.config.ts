@@ -4,6 +4,9 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 /** These load the app's modules anew for every device that starts, and need a process each. */
 const HISTORIES = ['tests/devices-agree.test.ts', 'tests/crew-histories.test.ts'];
 
+/** On a busy machine everything takes its time. */
+const PATIENT = { timeout: 90_000, interval: 50 };
+
 /** What takes long begins first: the last files should be short ones, or all but one core go idle. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -38,6 +41,7 @@ export default defineConfig({
           // Only what hangs may fail by the clock, not what shares its machine.
           testTimeout: 180_000,
           hookTimeout: 180_000,
+          expect: { poll: PATIENT },
           // The app's users live at UTC+10: days and periods must come out right there.
           env: { TZ: 'Australia/Brisbane' },
         },
@@ -52,8 +56,7 @@ export default defineConfig({
           // longer than many a journey.
           isolate: false,
           testTimeout: 300_000,
-          // On a busy machine a change takes its time from one device to the other.
-          expect: { poll: { timeout: 90_000, interval: 100 } },
+          expect: { poll: PATIENT },
           hookTimeout: 180_000,
           env: { TZ: 'Australia/Brisbane' },
         },

@@ -93,6 +93,9 @@ alter table public.business_invitations enable row level security;
 alter table public.business_members add column if not exists
   invitation uuid references public.business_invitations (id) on delete cascade;
 
+-- The invitation that a member accepted: a device that hasn't heard of it yet removes them by this id.
+alter table public.business_members add column if not exists accepted uuid;
+
 -- Shows an invitation to the person who has its address, now or later.
 create or replace function private.offer_membership() returns trigger
 language plpgsql security definer set search_path = ''
@@ -272,7 +275,8 @@ as $$
 $$;
 
 -- Whether it's paid and what came in. Only somebody who saw a record paid can turn it back, whatever the
--- times of other changes say. What the other version's payments cover is paid.
+-- times of other changes say. What the other version's payments cover is paid, and what it has put on top
+-- of a paid invoice is owing.
 create or replace function private.joined_paid(
   record jsonb, held jsonb, other jsonb, ours jsonb, theirs jsonb, unpaid numeric
 ) returns jsonb
@@ -290,6 +294,7 @@ declare
     when private.time_of(theirs, 'status') >= private.time_of(ours, 'status') then other else held
   end;
   others numeric;
+  is_settled_now boolean;
 begin
   if held_paid <> other_paid then
     paid_stands := private.time_of(case when held_paid then ours else theirs end, 'status') >= unpaid;
@@ -305,10 +310,16 @@ begin
     record := record
       || jsonb_build_object('amountPaid', round(private.amount(counted -> 'amountPaid') + others, 2));
   end if;
-  if payments <> '[]' and private.is_covered(record) and not private.is_covered(stands) then
+  is_settled_now := private.is_covered(record);
+  if payments = '[]' or is_settled_now = private.is_covered(stands) then
+    return record;
+  end if;
+  if is_settled_now then
     record := record || jsonb_strip_nulls(jsonb_build_object(
       'status', 'paid', 'paidAt', coalesce(record ->> 'paidAt', payments #>> '{-1,date}')
     ));
+  elsif record ->> 'status' = 'paid' then
+    record := record || '{"status": "sent"}';
   end if;
   return record;
 end
@@ -672,16 +683,21 @@ alter table public.vlm_approvals add column if not exists changed_at timestamptz
 
 create index if not exists vlm_approvals_changes on public.vlm_approvals (user_id, changed_at);
 
--- Registering a link again refreshes what its page shows, and an approval given on it stands. A new
--- link for the same document starts afresh.
+-- A document keeps its link, since a customer may have it: of two that devices register before they hear
+-- of each other the first stands, and the other device learns it from the answer. Registering a link again
+-- refreshes what its page shows, and an approval given on it stands. A quote that has become an invoice
+-- starts afresh.
 create or replace function private.keep_approval() returns trigger
 language plpgsql
 as $$
 begin
-  if old.token <> new.token then
+  if (old.status = 'pay') <> (new.status = 'pay') then
     new.approved_at := null;
     new.approved_total := null;
-  elsif old.status = 'approved' and new.approved_total is not distinct from old.approved_total then
+    return new;
+  end if;
+  new.token := old.token;
+  if old.status = 'approved' and new.approved_total is not distinct from old.approved_total then
     new.status := old.status;
     new.approved_at := old.approved_at;
   end if;
@@ -756,6 +772,16 @@ create table if not exists public.vlm_accounting_links (
 
 alter table public.vlm_accounting_links enable row level security;
 
+-- When the customer was last mailed about an overdue invoice.
+create table if not exists public.vlm_chased_invoices (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  doc_id text not null,
+  chased_at timestamptz not null,
+  primary key (user_id, doc_id)
+);
+
+alter table public.vlm_chased_invoices enable row level security;
+
 
 -- What each kind of caller may do at all; the rules above say with which rows.
 
@@ -818,8 +844,10 @@ declare
     private.person()
   );
   plain constant text := regexp_replace(normalize(lower(p_desired), NFD), '[\u0300-\u036f''’]', '', 'g');
-  -- Other places on the way of a mail allow no more than 64 letters, and people type it.
-  wished text := trim('-' from left(trim('-' from regexp_replace(plain, '[^a-z0-9]+', '-', 'g')), 40));
+  words constant text := trim('-' from regexp_replace(plain, '[^a-z0-9]+', '-', 'g'));
+  -- Other places on the way of a mail allow no more than 64 letters, and people type it: whole words,
+  -- as many as fit.
+  wished text := coalesce(substring(words from '^.{0,39}[^-](?![^-])'), left(words, 40));
   tried integer := 1;
   found text;
 begin
@@ -912,6 +940,26 @@ grant select, insert, update on public.user_device_hint_progress to authenticate
 grant all on public.user_device_hint_progress to service_role;
 
 
+-- The phones that work in a business: where each can be knocked when there is something to fetch.
+
+create table if not exists public.push_tokens (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  token text not null,
+  platform text not null,
+  updated_at timestamptz not null default now(),
+  primary key (user_id, token)
+);
+
+alter table public.push_tokens enable row level security;
+
+drop policy if exists own_phones on public.push_tokens;
+create policy own_phones on public.push_tokens to authenticated
+  using (user_id = any ((select private.businesses('office', 'supervisor'))::uuid[]));
+
+grant select, insert, update on public.push_tokens to authenticated;
+grant all on public.push_tokens to service_role;
+
+
 -- A row never changes its business: somebody who works in two of them could carry one's records and
 -- links into the other. This stands last, so that it holds for all tables above.
 
@@ -919,9 +967,15 @@ create or replace function private.keep_owner() returns trigger
 language plpgsql
 as $$
 begin
-  raise insufficient_privilege using message = 'A row stays in its business';
+  raise insufficient_privilege using message = 'A row stays where it is';
 end
 $$;
+
+-- Nor does a record become another one: whoever may change jobs could make one of a crew member.
+create or replace trigger keep_place
+  before update on public.vlm_records
+  for each row when ((new.type, new.record_id) <> (old.type, old.record_id))
+  execute function private.keep_owner();
 
 do $$
 declare

@@ -2,7 +2,8 @@ import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { inspect } from 'node:util';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningBackend, startBackend } from './server';
 import { refresh, send, signUp } from './test-client';
 
@@ -49,6 +50,28 @@ test('a page from any origin may call the services, but not read the mail', asyn
   const mail = await send(backend, '/mail.json', { headers: origin });
   expect(mail.headers.get('access-control-allow-origin')).toBeNull();
   expect(await raw('/mail.json', { Host: 'evil.example' })).toBe(403);
+  const form = { method: 'POST', body: 'text=Invoice+all+jobs' };
+  for (const [site, status] of [
+    ['cross-site', 403],
+    ['same-origin', 303],
+  ] as const) {
+    const headers = { 'Sec-Fetch-Site': site };
+    const response = await fetch(`${backend.address}/voice`, {
+      ...form,
+      headers,
+      redirect: 'manual',
+    });
+    expect([site, response.status]).toEqual([site, status]);
+  }
+});
+
+test('what fails is logged without the secrets that it was about', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(await raw('/approve?token=secret%00')).toBe(500);
+  const logged = inspect(log.mock.calls, { depth: 9 });
+  log.mockRestore();
+  expect(logged).toContain('invalid byte sequence');
+  expect(logged).not.toContain('secret');
 });
 
 test('serves the app’s page for its own address, and no file outside it', async () => {
@@ -116,4 +139,4 @@ test('data and sessions outlive the server, even one that was killed', async () 
     expect((await refresh(next, session)).status).toBe(200);
     await next.close();
   }
-}, 30_000);
+});

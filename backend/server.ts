@@ -3,6 +3,7 @@ import { callerOf, loadSigningKey } from './auth/access-tokens';
 import { PasswordGuesses } from './auth/password-guesses';
 import type { Backend, BackendSettings, OutsideService } from './backend';
 import { type Claims, openDatabase } from './database/database';
+import { chaseOverdueInvoices, ROUND_MS } from './documents/overdue-invoices';
 import { answerFunction } from './functions/server-functions';
 import { serveHttp } from './http-server';
 import { answerImages } from './images/image-host';
@@ -52,9 +53,13 @@ export async function startBackend(options: BackendOptions = {}): Promise<Runnin
   ready = open(server.address, data, settings);
   try {
     const backend = await ready;
+    const rounds = setInterval(() => {
+      chaseOverdueInvoices(backend).catch((failure: unknown) => console.error(failure));
+    }, ROUND_MS);
     return Object.assign(backend, {
       port: server.port,
       async close() {
+        clearInterval(rounds);
         server.close();
         await backend.database.close();
       },
@@ -95,7 +100,9 @@ function defaultSettings(address: string): BackendSettings {
     page: null,
     rail: null,
     accessTokenSeconds: 3600,
-    confirmSignUps: false,
+    // Else whoever knows that somebody is invited to a business could sign up with their address. Mail that
+    // is kept here proves nothing: all who reach this server can read it.
+    confirmSignUps: !!env.KESTRAVON_MAIL_SERVER,
     aiService: outsideService(env.KESTRAVON_AI_URL, env.KESTRAVON_AI_KEY),
     speechService: outsideService(env.KESTRAVON_SPEECH_URL, env.KESTRAVON_SPEECH_KEY),
     aiMonthlyTokens: Number(env.KESTRAVON_AI_MONTHLY_TOKENS ?? 2_000_000),

@@ -15,8 +15,11 @@ import {
 const LARGEST_PAGE = 100;
 /** In characters: where the signal is poor, a larger answer would never arrive whole. */
 const LONGEST_PAGE = 1_000_000;
-/** In characters. Jobs may carry small photos themselves. */
-const LARGEST_PAYLOAD = 5_000_000;
+/**
+ * In characters. Jobs may carry small photos themselves. What comes back is texts, and has to go up with the
+ * business's records: too much of it would hold up all of them.
+ */
+const LARGEST_PAYLOAD: Record<End, number> = { owner: 5_000_000, peer: 100_000 };
 const LONGEST_ID = 300;
 
 export interface LoggedEvent {
@@ -48,7 +51,7 @@ export async function append(
   event: { type: string; payload: object; eventId: string },
 ): Promise<number> {
   const payload = JSON.stringify(event.payload);
-  if (payload.length > LARGEST_PAYLOAD) throw refusal(413, 'too_large');
+  if (payload.length > LARGEST_PAYLOAD[sender]) throw refusal(413, 'too_large');
   const seq = await database.transaction(async (query) => {
     // Whoever numbers an event holds the connection until it stands in the log: nobody reads past it.
     const [next] = await query<{ seq: number }>(

@@ -154,12 +154,13 @@ async function businessPage(rail: Rail, request: Request): Promise<Response> {
   const connection = await linked(rail, request, id).catch(() => null);
   if (!connection) return notFound();
   const log = await wholeLog(rail, connection);
-  const orders = log.filter(({ type }) => type === 'job.created').toReversed();
-  const repairs = orders.map((order) =>
+  // Of a repair that was ordered over an earlier link only the reports are here.
+  const repairIds = [...new Set(log.map(({ payload }) => textOf(payload.repair_id)))].toReversed();
+  const repairs = repairIds.map((repairId) =>
     repair(
       connection,
-      order,
-      log.filter(({ payload }) => payload.repair_id === order.payload.repair_id),
+      repairId,
+      log.filter(({ payload }) => textOf(payload.repair_id) === repairId),
     ),
   );
   return sitePage(
@@ -183,16 +184,17 @@ function orderField({ peer_name }: Connection, name: string, label: string): Mar
   return markup`<label>${label} <input name="${name}" value="${value}" ${required} /></label>`;
 }
 
-function repair({ id }: Connection, { payload }: LoggedEvent, log: LoggedEvent[]): Markup {
-  const place = [textOf(payload.site_address), textOf(payload.work_order_no)].filter(Boolean);
+function repair({ id }: Connection, repairId: string, log: LoggedEvent[]): Markup {
+  const order = log.find(({ type }) => type === 'job.created')?.payload ?? {};
+  const place = [textOf(order.site_address), textOf(order.work_order_no)].filter(Boolean);
   const told = log.filter(({ type }) => type !== 'job.created').map(entry);
   return markup`<section class="panel">
-    <h2>${textOf(payload.job_summary) || 'Repair'}</h2>
+    <h2>${textOf(order.job_summary) || 'Repair'}</h2>
     <p class="soft">${place.join(' · ')}</p>
     <ul class="rows">${told}</ul>
     <form method="post" action="/decision">
       <input type="hidden" name="id" value="${id}" />
-      <input type="hidden" name="repair" value="${textOf(payload.repair_id)}" />
+      <input type="hidden" name="repair" value="${repairId}" />
       <button name="status" value="approved">Approve</button>
       <button name="status" value="cancelled" class="plain">Cancel this repair</button>
     </form>

@@ -235,6 +235,14 @@ test('whoever loses their access to the business loses its ends of the rail', as
   const resolve = (token: string) => call('resolve-connection', { jti: invite.jti, token });
   expect((await resolve(invite.tok)).status).toBe(404);
   expect((await resolve(pending.tok)).body.reason).toBe('pending');
+
+  // Also whoever ends their login themselves.
+  await send(backend, '/functions/v1/delete-account', {
+    method: 'POST',
+    body: {},
+    session: people.office,
+  });
+  expect((await call('pull-events', { connection_id, token: renewed.token })).status).toBe(401);
 });
 
 test('with an account goes what the rail knows of its business', async () => {

@@ -13,8 +13,22 @@ import { prepareBrowser, preparePackages } from './prepare.mjs';
 
 const PAGE_ROWS = 1000;
 const SIGN_IN_MS = 500;
-/** What is drawn from long lists: functions of the bench page. */
-const LISTS = ['list', 'schedule', 'newQuote', 'expenses', 'expensesYear', 'income', 'incomeYear'];
+const ROUNDS = 25;
+const CARDS = 'sorting the documents and painting 60 bare cards';
+const PARSING = 'parsing the records that it reads';
+/**
+ * What is drawn from long lists: functions of the bench page.
+ * @type {readonly [what: string, name: string, limit: number][]}
+ */
+const LISTS = [
+  ['list', 'Filtering the list of documents', 4],
+  ['schedule', 'Switching to the Schedule', 6],
+  ['newQuote', 'Opening a new quote', 4],
+  ['expenses', 'Switching to the Expenses', 6],
+  ['expensesYear', 'Another year of expenses', 6],
+  ['income', 'Switching to the Income', 6],
+  ['incomeYear', 'Another year of income', 6],
+];
 /** @type {Record<string, string>} */
 const TYPES = { '.css': 'text/css', '.js': 'text/javascript' };
 
@@ -35,6 +49,8 @@ const context = await chromium.launchPersistentContext(profile, {
   executablePath,
   args: MICROPHONE_FLAGS,
 });
+// On a busy machine everything takes its time; the floors take theirs with it.
+context.setDefaultTimeout(300_000);
 try {
   process.exitCode = (await measure()) ? 0 : 1;
 } finally {
@@ -49,12 +65,34 @@ async function measure() {
   const size = records.reduce((sum, record) => sum + Buffer.byteLength(JSON.stringify(record)), 0);
   console.log(`${records.length} records, ${(size / 1e6).toFixed(1)} MB as JSON text`);
 
+  const figures = [
+    ...(await measurePulls()),
+    ...(await measureStarts()),
+    ...(await measureSpeaking()),
+  ];
+  const page = await openPage('/running');
+  await page.waitForSelector('#starting', { state: 'detached' });
+  // The first pull after the start is over by then.
+  await page.waitForTimeout(6000);
+  figures.push(...(await measureChanges(page)));
+  figures.push(...(await measureLists(page)));
+  figures.push(...(await measureSearch(page)));
+  // Last, since the business gets a crew for it.
+  figures.push(...(await measureSlots(page)));
+  return figures.every(Boolean);
+}
+
+async function measurePulls() {
   const pulls = [];
   for (let round = 0; round < 3; round++) {
     const floor = await onNewPage('bench.pullFloor()');
     await onNewPage('indexedDB.deleteDatabase("kestravon")');
     pulls.push([floor, await onNewPage('bench.pull()')]);
   }
+  return [report('First pull of everything', 2, 'fetching the same pages and parsing them', pulls)];
+}
+
+async function measureStarts() {
   const starts = [];
   const memory = [];
   for (let round = 0; round < 7; round++) {
@@ -63,72 +101,116 @@ async function measure() {
     starts.push([floor, time]);
     memory.push([(await heapOf('bench.holdPlainObjects()')) / 1e6, heap / 1e6]);
   }
+  return [
+    report('Start to painted Schedule', 2, 'reading the same bytes and parsing them', starts),
+    report('Memory after start', 1.2, 'the records as plain objects', memory, 'MB'),
+  ];
+}
 
-  const page = await openPage('/running');
-  await page.waitForSelector('#starting', { state: 'detached' });
-  /** @param {string} what @param {number} round @returns {Promise<any>} */
-  const run = (what, round) => page.evaluate(`bench.${what}(${round})`);
-  // The first pull after the start is over by then.
-  await page.waitForTimeout(6000);
-  const rounds = Array.from({ length: 25 }, (_, round) => round);
+/** @param {import('playwright-core').Page} page */
+async function measureChanges(page) {
   const saves = [];
-  const arrivals = [];
   const stills = [];
-  const filters = [];
   // Storing is measured where no document is on show, standing still on the fullest tab.
   await page.evaluate('bench.on("clients")');
-  for (const round of rounds) {
-    const [floor] = await run('putFloor', round);
-    saves.push([floor, ...(await run('store', round))]);
-    arrivals.push([floor, ...(await run('arrive', round))]);
+  for (let round = 0; round < ROUNDS; round++) {
+    const [floor] = await run(page, 'putFloor', round);
+    const [saved] = await run(page, 'store', round);
+    const [arrived] = await run(page, 'arrive', round);
+    saves.push([floor, saved, arrived]);
     // What arrived is looked through for old faults: usually that is over long before the next.
     await page.waitForTimeout(500);
   }
   await page.evaluate('bench.on("week")');
-  for (const round of rounds) {
-    const floor = await run('listFloor', round);
-    const figures = [await run('save', round + 100), await run('arrive', round + 100)];
-    stills.push([floor, ...figures.map(([, still]) => still)]);
+  for (let round = 0; round < ROUNDS; round++) {
+    const floor = await run(page, 'listFloor', round);
+    const [, saving] = await run(page, 'save', round + 100);
+    const [, arriving] = await run(page, 'arrive', round + 100);
+    stills.push([floor, saving, arriving]);
     await page.waitForTimeout(500);
   }
-  for (const round of rounds) {
-    const floor = await run('listFloor', round);
-    const figures = [];
-    for (const what of LISTS) figures.push(await run(what, round));
-    filters.push([floor, ...figures]);
-  }
-  const speaking = await openPage('/');
-  await speaking.waitForSelector('#starting', { state: 'detached' });
-  const voice = await measureVoice(speaking);
-
-  /** @param {number[][]} of @param {number} at @returns {number[][]} */
-  const pick = (of, at) => of.map(([floor = 0, ...figures]) => [floor, figures[at] ?? 0]);
-
   const stored = 'putting it and its outbox entry into IndexedDB';
-  const cards = 'sorting the documents and painting 60 bare cards';
   return [
     report('Saving one changed document', 3, stored, pick(saves, 0)),
-    report('The Schedule stands still for it', 2, cards, pick(stills, 0)),
-    report('One changed elsewhere arrives', 3, stored, pick(arrivals, 0)),
-    report('The Schedule stands still for it', 2, cards, pick(stills, 1)),
-    report('Filtering the list of documents', 4, cards, pick(filters, 0)),
-    report('Switching to the Schedule', 6, cards, pick(filters, 1)),
-    report('Opening a new quote', 4, cards, pick(filters, 2)),
-    report('Switching to the Expenses', 6, cards, pick(filters, 3)),
-    report('Another year of expenses', 6, cards, pick(filters, 4)),
-    report('Switching to the Income', 6, cards, pick(filters, 5)),
-    report('Another year of income', 6, cards, pick(filters, 6)),
-    report('Start to painted Schedule', 2, 'reading the same bytes and parsing them', starts),
-    report('First pull of everything', 2, 'fetching the same pages and parsing them', pulls),
-    report(
-      'End of a spoken take to its request',
-      3,
-      'encoding five seconds of sound',
-      voice.request,
-    ),
-    report('Its answer to the card', 10, 'painting 60 lines of text', voice.card),
-    report('Memory after start', 1.2, 'the records as plain objects', memory, 'MB'),
-  ].every(Boolean);
+    report('The Schedule stands still for it', 2, CARDS, pick(stills, 0)),
+    report('One changed elsewhere arrives', 3, stored, pick(saves, 1)),
+    report('The Schedule stands still for it', 2, CARDS, pick(stills, 1)),
+  ];
+}
+
+/** @param {import('playwright-core').Page} page */
+async function measureLists(page) {
+  const rounds = await runAll(
+    page,
+    'listFloor',
+    LISTS.map(([what]) => what),
+  );
+  return LISTS.map(([, what, limit], at) => report(what, limit, CARDS, pick(rounds, at)));
+}
+
+/** @param {import('playwright-core').Page} page */
+async function measureSearch(page) {
+  const rounds = await runAll(page, 'searchFloor', ['firstSearch', 'typeInSearch']);
+  return [
+    report('The first search', 5, PARSING, pick(rounds, 0)),
+    report('Another letter in it', 1, PARSING, pick(rounds, 1)),
+  ];
+}
+
+/** @param {import('playwright-core').Page} page */
+async function measureSlots(page) {
+  await page.evaluate('bench.prepareSlots()');
+  const rounds = await runAll(page, 'slotsFloor', ['openSlots', 'stepSlots']);
+  return [
+    report('Opening the slot picker', 2, PARSING, pick(rounds, 0)),
+    report('Another week in it', 2, PARSING, pick(rounds, 1)),
+  ];
+}
+
+async function measureSpeaking() {
+  const page = await openPage('/');
+  await page.waitForSelector('#starting', { state: 'detached' });
+  const { request, card } = await measureVoice(page);
+  await page.close();
+  return [
+    report('End of a spoken take to its request', 3, 'encoding five seconds of sound', request),
+    report('Its answer to the card', 10, 'painting 60 lines of text', card),
+  ];
+}
+
+/**
+ * Runs a floor and what is measured against it in turn.
+ * @param {import('playwright-core').Page} page
+ * @param {string} floor a function of the bench page, as the others are
+ * @param {readonly string[]} measured
+ * @returns {Promise<number[][]>} the floor and the figures of each round
+ */
+async function runAll(page, floor, measured) {
+  const rounds = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const figures = [];
+    for (const what of [floor, ...measured]) figures.push(await run(page, what, round));
+    rounds.push(figures);
+  }
+  return rounds;
+}
+
+/**
+ * @param {import('playwright-core').Page} page
+ * @param {string} what
+ * @param {number} round
+ * @returns {Promise<any>}
+ */
+function run(page, what, round) {
+  return page.evaluate(`bench.${what}(${round})`);
+}
+
+/**
+ * @param {number[][]} rounds
+ * @param {number} at which figure of each, after its floor
+ */
+function pick(rounds, at) {
+  return rounds.map(([floor = 0, ...figures]) => [floor, figures[at] ?? 0]);
 }
 
 /**
@@ -287,7 +369,11 @@ function answer(script, pages) {
       send('text/html', running.replace('type="module" src="main.js"', 'defer src="bench.js"'));
     } else if (pathname === '/bench') send('text/html', document);
     else if (pathname === '/bench.js') send('text/javascript', script);
-    else if (pathname.startsWith('/rest/')) {
+    else if (pathname === '/rest/v1/vlm_backups') {
+      // Without today's, the app would make a snapshot of everything while it's measured.
+      const today = new Date().toLocaleDateString('sv');
+      send('application/json', JSON.stringify([{ id: 'b1', local_day: today, counts: {} }]));
+    } else if (pathname.startsWith('/rest/')) {
       const since = searchParams.get('server_updated_at') ?? '';
       const isNews = since.startsWith('gt.') || !pathname.endsWith('/vlm_records');
       const after = /record_id\.gt\."(.+?)"/.exec(searchParams.get('or') ?? '')?.[1] ?? '';

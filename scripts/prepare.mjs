@@ -26,6 +26,9 @@ export function preparePackages() {
   }
 }
 
+/** Chromium without windows: tests take a fifth of the work in it. */
+const WINDOWLESS = 'chromium-headless-shell';
+
 const BROWSERS = [
   'chromium',
   'chromium-browser',
@@ -42,11 +45,18 @@ const USUAL_PLACES = [
 
 /** @returns {string | undefined} the path of a Chromium browser on this machine */
 export function findBrowser() {
+  return findProgram(BROWSERS, USUAL_PLACES);
+}
+
+/**
+ * @param {string[]} names
+ * @param {string[]} [places] where it may be besides the search path
+ */
+function findProgram(names, places = []) {
   const named = process.env.CHROMIUM_PATH;
-  const onPath = (process.env.PATH ?? '')
-    .split(delimiter)
-    .flatMap((folder) => BROWSERS.map((name) => join(folder, name)));
-  return [...(named ? [named] : []), ...onPath, ...USUAL_PLACES].find((path) => {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  const onPath = names.flatMap((name) => folders.map((folder) => join(folder, name)));
+  return [...(named ? [named] : []), ...onPath, ...places].find((path) => {
     try {
       accessSync(path, constants.X_OK);
       return true;
@@ -61,15 +71,34 @@ export function findBrowser() {
  * @returns {string}
  */
 export function prepareBrowser() {
-  const found = findBrowser();
-  if (found) return found;
-  if (process.getuid?.() === 0 && isDebian()) {
-    console.log('Installing Chromium…');
-    spawnSync('apt-get', ['update'], { stdio: 'ignore' });
-    spawnSync('apt-get', ['install', '-y', 'chromium'], { stdio: 'ignore' });
-    const installed = findBrowser();
-    if (installed) return installed;
-  }
+  return findBrowser() ?? install(['chromium'], findBrowser) ?? giveUp();
+}
+
+/**
+ * The browser for tests: the one without windows, or else any that is there.
+ * @returns {string}
+ */
+export function prepareTestBrowser() {
+  const find = () => findProgram([WINDOWLESS, ...BROWSERS], USUAL_PLACES);
+  // What is recommended besides is for windows, but for the fonts.
+  const packages = ['--no-install-recommends', WINDOWLESS, 'fonts-liberation'];
+  return find() ?? install(packages, find) ?? prepareBrowser();
+}
+
+/**
+ * @param {string[]} packages
+ * @param {() => string | undefined} find
+ */
+function install(packages, find) {
+  if (process.getuid?.() !== 0 || !isDebian()) return undefined;
+  console.log('Installing Chromium…');
+  spawnSync('apt-get', ['update'], { stdio: 'ignore' });
+  spawnSync('apt-get', ['install', '-y', ...packages], { stdio: 'ignore' });
+  return find();
+}
+
+/** @returns {never} */
+function giveUp() {
   console.error('Install Chromium or Chrome, or name it in CHROMIUM_PATH.');
   process.exit(1);
 }

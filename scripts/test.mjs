@@ -3,10 +3,10 @@
  * Everything that must hold: build, types, lint, format and all tests. Installs what is missing.
  * Arguments go to the test runner: `npm test -- money` runs the tests whose file name holds "money".
  */
-import { prepareBrowser, preparePackages } from './prepare.mjs';
+import { preparePackages, prepareTestBrowser } from './prepare.mjs';
 
 preparePackages();
-process.env.CHROMIUM_PATH = prepareBrowser();
+process.env.CHROMIUM_PATH = prepareTestBrowser();
 
 const { check } = await import('./check.mjs');
 const { buildAll } = await import('./build.mjs');

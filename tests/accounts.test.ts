@@ -139,19 +139,19 @@ test('a team member works in the business until the owner ends it', async () => 
     await loseSignalForAMoment(device);
     return tabs();
   };
-  const patience = { interval: 300, timeout: 10_000 };
+  const unhurried = { interval: 300 };
   await query(`update business_members set role = 'office'`);
-  await expect.poll(tabsAfterReturn, patience).toContain('Income');
+  await expect.poll(tabsAfterReturn, unhurried).toContain('Income');
   await page.click('.nb[data-s="exp"]');
   await press(page, '#s-exp', '+ Expense');
   await query(`update business_members set role = 'supervisor'`);
-  await expect.poll(tabsAfterReturn, patience).toEqual(restricted);
+  await expect.poll(tabsAfterReturn, unhurried).toEqual(restricted);
   expect(await page.isVisible('#s-week')).toBe(true);
   // What is saved on it would never leave the device.
   expect(await page.isVisible('#m-exp')).toBe(false);
 
   await query('delete from business_members');
-  await expect.poll(tabsAfterReturn, patience).toEqual([]);
+  await expect.poll(tabsAfterReturn, unhurried).toEqual([]);
   await expectMessage(page, 'Your access to this business changed — please log in again');
   await logIn(page, 'ed@example.com');
   await isOpen(page);

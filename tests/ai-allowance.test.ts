@@ -2,7 +2,14 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { KeptMail } from '../backend/mail/mailbox';
-import { expectMessage, press, type RunningApp, signUp, startApp } from './running-app';
+import {
+  expectMessage,
+  PATIENCE_MS,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -65,5 +72,5 @@ test('whatever becomes of a request to the AI, the user is told, and can report 
     const [mail] = (await (await fetch(`${app.backend.address}/mail.json`)).json()) as KeptMail[];
     expect(mail).toMatchObject({ subject: 'AI content report — quote-scope', outbound: false });
     expect(mail.html).toContain('&lt;b&gt;Replace&lt;/b&gt;');
-  });
+  }, PATIENCE_MS);
 });

@@ -260,6 +260,8 @@ test('a business of thousands comes back on an empty device and reaches the back
   const fresh = (await app.openDevice()).page;
   await logIn(fresh, email);
   await openAccount(fresh);
+  // A restore waits for nobody: it's refused until the device has the business.
+  await fresh.waitForSelector('#ptr', { state: 'hidden' });
   await choose(fresh, file);
   await fresh.waitForSelector('dialog:has-text("This device holds 0 jobs, 0 quotes/invoices")');
   await confirmRestore(fresh);

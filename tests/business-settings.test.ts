@@ -56,6 +56,8 @@ test('a new business is set up, and its first quote shows it', async () => {
   await page.selectOption('#s-trade', 'plumber');
   expect(await page.innerText('#s-trade-jobs')).toMatch(/^Job suggestions: .*Drain blockage \+ 13/);
   await page.fill('#s-name', 'Reed Roofing');
+  // What is said of a wrong number must not push the button away from under the press.
+  await page.fill('#s-abn', '12');
   for (const number of ['', '1234', '99']) {
     await press(page, '#m-set-business', '+ Add licence');
     await page.getByLabel('Licence number').last().fill(number);

@@ -21,10 +21,16 @@ import { type RunningBackend, startBackend } from '../backend/server';
 import { dist } from '../scripts/build.mjs';
 import { pageDocument } from '../scripts/page.mjs';
 import { findBrowser } from '../scripts/prepare.mjs';
-import { press, type RunningApp, saveElsewhere, signUp, storeRecords } from './running-app';
+import {
+  PATIENCE_MS,
+  press,
+  type RunningApp,
+  saveElsewhere,
+  signUp,
+  storeRecords,
+} from './running-app';
 
 const MODULES = fileURLToPath(new URL('../node_modules', import.meta.url));
-const WAIT = { timeout: 30_000 };
 const FIRST_DAY = addDays(todayStr(), 1);
 const EMAIL = 'jo@example.com';
 
@@ -69,11 +75,14 @@ beforeAll(async () => {
     },
   });
   const port = join(folder, 'data/browser/DevToolsActivePort');
-  await vi.waitFor(() => expect(existsSync(port)).toBe(true), WAIT);
+  await vi.waitFor(() => expect(existsSync(port)).toBe(true), PATIENCE_MS);
   browser = await chromium.connectOverCDP(
     `http://127.0.0.1:${readFileSync(port, 'utf8').split('\n')[0]}`,
   );
-  await vi.waitFor(() => expect(browser.contexts()[0]?.pages()[0]?.url()).toMatch(/^https:/), WAIT);
+  await vi.waitFor(
+    () => expect(browser.contexts()[0]?.pages()[0]?.url()).toMatch(/^https:/),
+    PATIENCE_MS,
+  );
   page = browser.contexts()[0]!.pages()[0]!;
 });
 

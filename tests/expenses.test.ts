@@ -87,7 +87,8 @@ test('a recurring expense has one entry a period, moved or deleted', async () =>
   await signUp(page, email);
   await openTab(page);
   await press(page, '#s-exp', '+ Expense');
-  await page.fill('#e-date', addDays(today, -40));
+  // What the browser makes of a year that is typed with two digits.
+  await page.fill('#e-date', addDays(today, -40).replace(/^20/, '00'));
   await page.fill('#e-amount', '89');
   await page.check('#e-recur');
   await press(page, '#m-exp', 'Save Expense');

@@ -5,6 +5,7 @@ import {
   logIn,
   press,
   type RunningApp,
+  saveElsewhere,
   signUp,
   startApp,
   storeRecords,
@@ -70,4 +71,19 @@ test('what a customer would miss is named until it’s there', async () => {
   await press(page, '#m-set-business', '✓ Save Settings');
   await page.waitForSelector('#m-docd .missing', { state: 'detached' });
   await page.waitForSelector('#m-docd :text("Reed Roofing")');
+});
+
+test('the invoice of the first job says what it lacks before it goes out', async () => {
+  const email = 'eager@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  const job = { id: 'j_1', date: todayStr(), status: 'confirmed', type: 'Tap', price: 80 };
+  await saveElsewhere(app, page, email, 'jobs', [{ ...job, customerName: 'Jo' }]);
+  await press(page, '.tlr[data-id="j_1"]', 'Done');
+  await page.waitForSelector('#m-autoinv .missing:has-text("bank details")');
+  await press(page, '#m-autoinv', 'Add');
+  await page.fill('#s-name', 'Reed Roofing');
+  await press(page, '#m-set-business', '✓ Save Settings');
+  await press(page, '#needs-invoicing-section', 'Invoice');
+  await page.waitForSelector('#m-autoinv .missing:not(:has-text("business name"))');
 });

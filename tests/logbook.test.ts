@@ -265,6 +265,12 @@ test('a trip is booked on the Schedule, logged when it is done, and corrected by
   await page.fill('#k-to', '5 Creek Rd, Kenmore QLD');
   await press(page, '#m-km', 'Calculate');
   await page.waitForSelector('#k-km-status:has-text("km Google road distance")');
+  // The distance belongs to the place that it was measured to.
+  await page.fill('#k-to', '5 Creek Rd, Chermside QLD');
+  expect(await page.inputValue('#k-km')).toBe('');
+  await page.fill('#k-to', '5 Creek Rd, Kenmore QLD');
+  await press(page, '#m-km', 'Calculate');
+  await page.waitForSelector('#k-km-status:has-text("km Google road distance")');
   await press(page, '#m-km', 'Save Trip');
   await expect
     .poll(async () => (await logged(email)).find(({ jobId }) => jobId === 'tap'))

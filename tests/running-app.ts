@@ -34,7 +34,7 @@ export interface Device {
 const HIDDEN_FAILURE = /\[GUARDED]|Content Security Policy|TrustedHTML/;
 
 /** On a busy machine everything takes its time; only what hangs may fail by the clock. */
-const PATIENCE_MS = 90_000;
+export const PATIENCE_MS = 90_000;
 
 export const PASSWORD = 'correct horse';
 
@@ -53,6 +53,10 @@ export async function startApp(
     const context = await browser.newContext({ ...options, reducedMotion: 'reduce' });
     context.setDefaultTimeout(PATIENCE_MS);
     await dismissHints(context);
+    // People's browsers show PDFs; one without windows doesn't.
+    await context.addInitScript(() =>
+      Object.defineProperty(navigator, 'pdfViewerEnabled', { value: true }),
+    );
     const page = await context.newPage();
     page.on('pageerror', (failure) => expect.fail(failure.message));
     page.on('console', (line) => {

@@ -79,7 +79,7 @@ test('jobs are booked around one another, whoever saved them', async () => {
   await booked(page, 'Clear from 1:00pm · 2 earlier that day');
   await press(page, '#m-job', 'Save Job');
   await expect
-    .poll(() => stored<Job>(app, 'jobs', 'ann@example.com'), { timeout: 10_000 })
+    .poll(() => stored<Job>(app, 'jobs', 'ann@example.com'))
     .toContainEqual(
       expect.objectContaining({ type: 'Gutter', date: TUESDAY, time: '13:00', duration: '1.5 hr' }),
     );
@@ -109,7 +109,7 @@ test('a crew member gets the job into a diary of their own', async () => {
   await booked(page, 'Clear from 9:00am · 1 earlier that day');
   await press(page, '#m-job', 'Save Job');
   await expect
-    .poll(() => stored<Job>(app, 'jobs', 'bob@example.com'), { timeout: 10_000 })
+    .poll(() => stored<Job>(app, 'jobs', 'bob@example.com'))
     .toContainEqual(expect.objectContaining({ type: 'Deck', time: '09:00', assignedTo: 'crew/1' }));
 });
 
@@ -126,6 +126,6 @@ test('a site visit is booked on its quote', async () => {
   await page.waitForSelector('#d-visit-btn:has-text("30 min site visit · tap to move")');
   await press(page, '#m-doc', 'Add to Schedule');
   await expect
-    .poll(() => stored<Doc>(app, 'docs', 'cat@example.com'), { timeout: 10_000 })
+    .poll(() => stored<Doc>(app, 'docs', 'cat@example.com'))
     .toMatchObject([{ visitDate: TUESDAY, visitTime: '08:30', visitDuration: '30 min' }]);
 });

@@ -5,6 +5,7 @@ import type { Doc, Job } from '#core/types';
 import {
   addCustomer,
   type Device,
+  expectMessage,
   fetchNews,
   logIn,
   press,
@@ -151,6 +152,43 @@ test('work that both bill, book and settle without hearing of each other is ther
   expect(docs.map(({ number }) => number).sort()).toEqual(['INV-001', 'INV-002', 'QT-001']);
   const bill = docs.find(({ id }) => id === 'bill');
   expect(bill).toMatchObject({ status: 'paid', amountPaid: 90, payments: [{ amount: 90 }] });
+});
+
+test('an invoice that both mail has one link, and what both record of it came in once', async () => {
+  const email = 'eve@example.com';
+  const devices = await twoDevices(email);
+  const items = [{ id: 'l1', desc: 'Deck', qty: 1, price: 90 }];
+  const invoice = { id: 'deck', number: 'INV-001', type: 'invoice', status: 'draft' } as const;
+  await storeRecords<Doc>(app, email, 'docs', [
+    { ...invoice, items, customerName: 'Flo', custEmail: 'flo@example.com' },
+  ]);
+  for (const { page } of devices) {
+    await fetchNews(page);
+    await page.click('.nb[data-s="docs"]');
+    await page.click('#s-docs .card:has-text("INV-001")');
+    await press(page, '#m-docd', 'Email Invoice');
+  }
+  await Promise.all(devices.map(({ page }) => press(page, 'dialog', 'Send')));
+  for (const { page } of devices) await expectMessage(page, 'Email sent');
+  for (const id of [1, 2]) {
+    const mail = await (await fetch(`${app.backend.address}/mail/body?id=${id}`)).text();
+    const [link] = /\/pay\?token=\w+/.exec(mail)!;
+    expect((await fetch(app.backend.address + link)).status).toBe(200);
+  }
+
+  for (const { context } of devices) await context.setOffline(true);
+  const [{ page: office }, { page: ute }] = devices;
+  await press(office, '#m-docd', 'Record payment');
+  await office.fill('#rp-amount', '40');
+  await press(office, '#m-recpay', 'Record ➤');
+  await press(ute, '#m-docd', 'Mark Paid');
+  for (const { context } of devices) await context.setOffline(false);
+  await expect
+    .poll(async () => {
+      for (const { page } of devices) await fetchNews(page);
+      return stored<Doc>(app, 'docs', email);
+    })
+    .toMatchObject([{ status: 'paid', amountPaid: 90, payments: [{}, {}, { amount: -40 }] }]);
 });
 
 test('a business of thousands comes down whole, page by page', async () => {

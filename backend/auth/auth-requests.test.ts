@@ -158,7 +158,12 @@ test('people change their password at once and their address through a mailed li
 });
 
 test('where sign-ups are confirmed, an account opens only after its link is followed', async () => {
+  await signUp(backend, 'older@example.com');
   backend.settings.confirmSignUps = true;
+  expect((await logIn('older@example.com')).status).toBe(400);
+  await openPage(await mailedLink());
+  expect((await logIn('older@example.com')).status).toBe(200);
+
   const answer = await auth('signup', { email: 'slow@example.com', password: 'correct horse' });
   expect(answer.body).not.toHaveProperty('access_token');
   expect(answer.body.identities).toHaveLength(1);

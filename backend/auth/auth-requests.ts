@@ -82,6 +82,7 @@ async function logIn(backend: Backend, body: Record<string, unknown>): Promise<o
   if (!person || !right) throw grantRefused('Wrong email or password.');
   backend.guesses.forget(email);
   if (awaitsConfirmation(backend, person)) {
+    await mailLink(backend, 'confirm', person);
     throw grantRefused('Confirm your email address first: open the link we sent you.');
   }
   return openSession(backend, person);

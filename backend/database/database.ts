@@ -33,9 +33,18 @@ export interface Database {
 
 const BUSINESS: Tables = { name: 'database', sql: localTables + tables };
 
+/**
+ * Nothing here gathers the planner's figures. Without them it would sort all of a business's records
+ * for each page of a pull instead of walking the index that holds them in order.
+ */
+const SETTINGS = [...PGlite.defaultStartParams, '-c', 'enable_bitmapscan=off'];
+
+/** What lies in memory gains nothing from a large cache, and clearing one is most of a start's work. */
+const SETTINGS_IN_MEMORY = [...SETTINGS, '-c', 'shared_buffers=8MB'];
+
 /** Makes what a new database starts from, so that many that open at once find it there. */
 export async function prepareDatabase(made = BUSINESS): Promise<void> {
-  await freshDatabase(made, prepare);
+  await freshDatabase(made);
 }
 
 /** Opens the database of a data folder, or one that lives in memory only. */
@@ -43,7 +52,6 @@ export async function openDatabase(folder: string | null, made = BUSINESS): Prom
   const release = folder === null ? null : await claimFolder(folder);
   try {
     const postgres = folder === null ? await openInMemory(made) : await openFolder(folder, made);
-    await prepare(postgres, made);
     return database(postgres, async () => {
       await postgres.close();
       await release?.();
@@ -55,7 +63,10 @@ export async function openDatabase(folder: string | null, made = BUSINESS): Prom
 }
 
 async function openInMemory(made: Tables): Promise<PGlite> {
-  return PGlite.create({ loadDataDir: await freshDatabase(made, prepare) });
+  return PGlite.create({
+    loadDataDir: await freshDatabase(made),
+    startParams: SETTINGS_IN_MEMORY,
+  });
 }
 
 async function openFolder(folder: string, made: Tables): Promise<PGlite> {
@@ -64,20 +75,14 @@ async function openFolder(folder: string, made: Tables): Promise<PGlite> {
     // Made aside and moved into place whole: a half-written database would never open again.
     const unfinished = join(folder, 'database.new');
     await rm(unfinished, { recursive: true, force: true });
-    const fresh = await PGlite.create(unfinished, {
-      loadDataDir: await freshDatabase(made, prepare),
-    });
+    const fresh = await PGlite.create(unfinished, { loadDataDir: await freshDatabase(made) });
     await fresh.close();
     await rename(unfinished, place);
   }
-  return PGlite.create(place);
-}
-
-async function prepare(postgres: PGlite, { sql }: Tables): Promise<void> {
-  await postgres.exec(sql);
-  // Nothing here gathers the planner's figures. Without them it would sort all of a business's
-  // records for each page of a pull instead of walking the index that holds them in order.
-  await postgres.exec('set enable_bitmapscan = off');
+  const postgres = await PGlite.create(place, { startParams: SETTINGS });
+  // The folder may be older than the tables.
+  await postgres.exec(made.sql);
+  return postgres;
 }
 
 function database(postgres: PGlite, close: () => Promise<void>): Database {
@@ -90,6 +95,8 @@ function database(postgres: PGlite, close: () => Promise<void>): Database {
   function inTurn<T>(work: () => Promise<T>): Promise<T> {
     const result = last.then(work).catch(async (failure: unknown) => {
       await postgres.exec('rollback');
+      // Failures are logged, and a statement's values may be somebody's token.
+      if (failure instanceof Error && 'params' in failure) failure.params = undefined;
       throw failure;
     });
     last = result.catch(() => {});

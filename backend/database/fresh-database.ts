@@ -14,10 +14,7 @@ export interface Tables {
  * A new database with its tables, as the archive that PGlite starts from. Making one takes seconds,
  * so it is kept beside the installed packages and made again when the tables or PGlite change.
  */
-export async function freshDatabase(
-  tables: Tables,
-  prepare: (postgres: PGlite, tables: Tables) => Promise<void>,
-): Promise<Blob> {
+export async function freshDatabase(tables: Tables): Promise<Blob> {
   const packages = createRequire(import.meta.url).resolve('@electric-sql/pglite');
   const pglite = dirname(dirname(packages));
   const version = createHash('sha256')
@@ -29,16 +26,17 @@ export async function freshDatabase(
   try {
     return new Blob([await readFile(file)]);
   } catch {
-    const archive = await makeDatabase((postgres) => prepare(postgres, tables));
+    const archive = await makeDatabase(tables);
     // Without the cache every start is slow but works: packages may lie where nobody can write.
     await keep(archive, cache, file, tables).catch(() => {});
     return archive;
   }
 }
 
-async function makeDatabase(prepare: (postgres: PGlite) => Promise<void>): Promise<Blob> {
-  const postgres = await PGlite.create();
-  await prepare(postgres);
+async function makeDatabase({ sql }: Tables): Promise<Blob> {
+  // The log begins with a whole segment, which every new database would copy.
+  const postgres = await PGlite.create({ initDbStartParams: ['--wal-segsize=1'] });
+  await postgres.exec(sql);
   await postgres.exec('checkpoint');
   const archive = await postgres.dumpDataDir('none');
   await postgres.close();

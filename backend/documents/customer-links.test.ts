@@ -118,7 +118,7 @@ test('an approval shows the business’s day, and an invoiced quote takes none',
   expect((await open('/approve?token=token-9')).text).toContain('approved on Mon 3 Aug 2026');
 });
 
-test('an approval stands when its link is registered again, and a new link starts afresh', async () => {
+test('a link and its approval stand, whoever registers it again or another one', async () => {
   await register('q2', 'token-2', 'pending');
   await submit('/approve', { token: 'token-2', total: '0.00' });
   const [approved] = await approvals('quote_id=eq.q2');
@@ -128,7 +128,12 @@ test('an approval stands when its link is registered again, and a new link start
   expect(await approvals('quote_id=eq.q2')).toEqual([{ ...approved, metadata }]);
 
   await register('q2', 'token-3', 'pending');
-  const fresh = { token: 'token-3', status: 'pending', approved_at: null };
+  expect(await approvals('quote_id=eq.q2')).toEqual([{ ...approved, metadata: {} }]);
+  expect((await open('/approve?token=token-2')).status).toBe(200);
+
+  // The quote has become an invoice.
+  await register('q2', 'token-3', 'pay');
+  const fresh = { token: 'token-3', status: 'pay', approved_at: null };
   expect(await approvals('quote_id=eq.q2')).toMatchObject([fresh]);
   expect((await open('/approve?token=token-2')).status).toBe(404);
 });

@@ -1,4 +1,5 @@
 import { personOf } from '../auth/access-tokens';
+import { businessOf } from '../auth/businesses';
 import { eraseImages, NAMED_IMAGE } from '../images/image-host';
 import type { FunctionCall } from './function-call';
 
@@ -8,7 +9,7 @@ import type { FunctionCall } from './function-call';
  */
 export async function deleteAccount({ backend, caller }: FunctionCall): Promise<Response> {
   const person = personOf(caller);
-  await backend.database.transaction(async (query) => {
+  const business = await backend.database.transaction(async (query) => {
     // Whoever has been sent a photo knows its name and could note it in a business of their own.
     const images = await query<{ id: string }>(
       `select found[1] as id
@@ -20,9 +21,12 @@ export async function deleteAccount({ backend, caller }: FunctionCall): Promise<
       query,
       images.map(({ id }) => id),
     );
+    const business = await businessOf(query, person, ['office', 'supervisor']);
     await query('delete from auth.users where id = $1', [person]);
+    return business;
   });
   await backend.departures.ofAccount(person);
+  if (business && business !== person) await backend.departures.ofMember(business);
   // Also to somebody who lost the answer and asks again.
   return Response.json({ deleted: true });
 }

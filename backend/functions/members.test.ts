@@ -84,6 +84,18 @@ test('what was taken back or declined can’t be accepted, and nobody is told of
   expect((await call(lee, 'accept', { owner_uid })).status).toBe(409);
 });
 
+test('whoever accepts while the owner takes the invitation back has no access', async () => {
+  const pat = await signUp(backend, 'pat@example.com');
+  const owner_uid = owner.user.id;
+  await call(owner, 'invite', { email: 'pat@example.com', role: 'office' });
+  const people: { email: string; member_uid: string }[] = await rosterOf(owner);
+  const seen = people.find(({ email }) => email === 'pat@example.com');
+  // The second time is for a lost answer.
+  for (const _ of [1, 2]) await call(pat, 'accept', { owner_uid });
+  await call(owner, 'revoke', { member_uid: seen!.member_uid });
+  expect(await membershipsOf(pat)).toEqual([]);
+});
+
 test('only the owner manages people', async () => {
   const [office, supervisor] = [
     await signUp(backend, 'office@example.com'),
@@ -151,6 +163,10 @@ test('a supervisor writes to the crew, and only the office says who is on it', a
   const stranger = { ...kim, id: 'crew/2', _u: 30 } as CrewMember;
   expect((await upload(supervisor, 'crew', stranger)).status).toBe(201);
   expect((await upload(supervisor, 'crew', { id: 'crew/1', _u: 40 }, true)).status).toBe(201);
+  // Nor can they make something else of a member.
+  const moved = { method: 'PATCH', session: supervisor, body: { type: 'jobs' } };
+  const answer = await send(backend, '/rest/v1/vlm_records?type=eq.crew', moved);
+  expect(answer.status).toBe(403);
   expect(await crew()).toMatchObject([{ id: 'crew/1', connectionId: 'c1' }]);
   for (const type of ['rail_conn', 'rail_pend', 'times', 'settings']) {
     expect((await upload(supervisor, type, { id: 'x', _u: 1 })).status).toBe(403);

@@ -104,7 +104,8 @@ async function revoke(
   const hadAccess = await database.transaction(async (query) => {
     const person = [owner, String(member_uid)];
     const [member] = await query<{ status: string }>(
-      `delete from business_members where owner_uid = $1 and member_uid::text = $2 returning status`,
+      `delete from business_members
+       where owner_uid = $1 and $2 in (member_uid::text, accepted::text) returning status`,
       person,
     );
     await query('delete from business_invitations where owner_uid = $1 and id::text = $2', person);
@@ -147,10 +148,12 @@ async function accept(
       [person, owner],
     );
     if (!invited) throw new Refusal(404, { error: 'This invitation has been taken back.' });
-    await query(`update business_members set status = 'live', invitation = null where ${own}`, [
-      person,
-      owner,
-    ]);
+    await query(
+      `update business_members
+       set status = 'live', accepted = coalesce(invitation, accepted), invitation = null
+       where ${own}`,
+      [person, owner],
+    );
     await query('delete from business_invitations where id = $1', [invited.invitation]);
     return { live: true };
   });

@@ -39,8 +39,8 @@ test('the AI answers within the allowance and warns once, at half of it', async 
   const request = { model: 'small', messages: [{ role: 'user', content: 'Reword this' }] };
   const warnings: (string | null)[] = [];
   for (let asked = 0; asked < 4; asked += 1) {
-    const answer = await call('ai-proxy', request, person);
-    expect(JSON.parse(answer.body.content[0].text)).toEqual(request);
+    const answer = await call('ai-proxy', { ...request, stream: true }, person);
+    expect(JSON.parse(answer.body.content[0].text)).toEqual({ ...request, stream: false });
     warnings.push(answer.headers.get('x-ai-warn'));
   }
   expect(warnings).toEqual([null, 'half', null, null]);

@@ -23,10 +23,17 @@ const OPTIONS: HtmlToTextOptions = {
   ],
 };
 
+/** In characters. What is nested deep takes ever more time, and everybody else would have to wait. */
+const LONGEST = 200_000;
+/** Without their pictures honest mails are far shorter. */
+const PICTURES = /(?<=src=["'])data:[^"']*/g;
+/** Looked for from the start of each gap: from each of its places a long one would take minutes, too. */
+const GAPS_AT_ENDS = /(?<![ \t])[ \t]+$/gm;
+
 /** What a mail's markup says, as text: rows of tables become lines, and their cells stay apart. */
 export function textOfHtml(html: string): string {
-  return convert(html, OPTIONS)
-    .replace(/[ \t]+$/gm, '')
+  return convert(html.replace(PICTURES, '').slice(0, LONGEST), OPTIONS)
+    .replace(GAPS_AT_ENDS, '')
     .replace(/\n{3,}/g, '\n\n')
     .trim();
 }

@@ -51,9 +51,22 @@ test('every business has an address of its own, and keeps it', async () => {
   await addMember(backend, owner, supervisor, 'supervisor');
   expect(await claim(office, 'Their Own Name')).toBe('reed-sons-cafe');
   expect(await claim(supervisor, 'Their Own Name')).toBeNull();
-  expect(await claim(await signUp(backend, 'odd@example.com'), 'Postmaster')).toBe(
-    'business-postmaster',
-  );
+  for (const [person, name, handle] of [
+    ['odd@example.com', 'Postmaster', 'business-postmaster'],
+    [
+      'long@example.com',
+      `Reed ${'Plumbing '.repeat(9)}`,
+      'reed-plumbing-plumbing-plumbing-plumbing',
+    ],
+    [
+      'longer@example.com',
+      `Reed & Co ${'Plumbing '.repeat(9)}`,
+      'reed-co-plumbing-plumbing-plumbing',
+    ],
+    ['longest@example.com', 'x'.repeat(90), 'x'.repeat(40)],
+  ]) {
+    expect(await claim(await signUp(backend, person), name)).toBe(handle);
+  }
 });
 
 test('a mail reaches the business that it names, with what is attached and forwarded in it', async () => {
@@ -170,6 +183,22 @@ test('mail that names no business, or brings a document back, is no work', async
   expect(await waiting(owner)).toEqual([]);
   await deliver(mail(address, `Please fix the gate, too.\r\n> ${OUTBOUND_MARKER}\r\n> Quote`));
   expect(await waiting(owner)).toHaveLength(1);
+});
+
+test('a mail that is made to keep the server busy is read as fast as any other', async () => {
+  const gap = 2_000_000;
+  const head = 'To: reed-sons-cafe@in.kestravon.example\r\nContent-Type: text';
+  const before = (await waiting(owner)).length;
+  await deliver(`${head}/html\r\n\r\n<p>Fix the tap</p><pre>${' '.repeat(gap)}x</pre>`);
+  const picture = `<img src="data:image/png;base64,${'A'.repeat(gap)}">`;
+  await deliver(`${head}/html\r\n\r\n${picture}<p>Fix the tap</p>${'<b>'.repeat(gap)}x`);
+  await deliver(`${head}/plain\r\n\r\n>${'\n'.repeat(150_000)}Fix the tap ${OUTBOUND_MARKER}`);
+  const rows = (await waiting(owner)).slice(before);
+  expect(rows.map(({ body }: { body: string }) => body.includes('Fix the tap'))).toEqual([
+    true,
+    true,
+    true,
+  ]);
 });
 
 test('the page takes several mails as files and says what became of each', async () => {

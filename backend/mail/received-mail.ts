@@ -18,6 +18,9 @@ const RECIPIENT_HEADERS = [
 /** A mail that is forwarded as an attachment may hold another one. */
 const DEEPEST_FORWARD = 3;
 
+/** In characters. Nobody writes more, and every device reads through all of it. */
+const LONGEST_TEXT = 200_000;
+
 /** What a mail says, and whatever it carries with it. */
 interface Content {
   text: string;
@@ -42,7 +45,7 @@ export async function receiveMail(backend: Backend, raw: Uint8Array): Promise<st
         businesses.map(({ id }) => id),
         storable(mail.from?.value[0]?.address ?? ''),
         storable(mail.subject ?? ''),
-        storable(text),
+        storable(text.slice(0, LONGEST_TEXT)),
         pdf ? 'application/pdf' : null,
         pdf ? storable(pdf.filename ?? '') : null,
         pdf?.content.toString('base64') ?? null,
@@ -120,7 +123,7 @@ function isPdf({ contentType, filename = '', content }: Attachment): boolean {
 }
 
 const FORWARDED_HEAD =
-  /^[>\s*]*(?:(?:from|sent|date|to|cc|subject|reply-to):.*|-+ ?(?:forwarded|original) message ?-+|begin forwarded message:)$/gim;
+  /^[>*\t\xa0 ]*(?:(?:from|sent|date|to|cc|subject|reply-to):.*|-+ ?(?:forwarded|original) message ?-+|begin forwarded message:)$/gim;
 
 /**
  * A quote or an invoice that the business has mailed and that comes back as a copy is no work. With a

@@ -17,7 +17,8 @@ export async function askAi(service: OutsideService, body: object): Promise<AiAn
       'x-api-key': service.key,
       'anthropic-version': '2023-06-01',
     },
-    body: JSON.stringify(body),
+    // An answer that comes in pieces couldn't be read here, and would cost nobody's allowance.
+    body: JSON.stringify({ ...body, stream: false }),
   });
   const reply = (await response.json()) as AiAnswer['reply'] & { usage?: Record<string, unknown> };
   const tokens = ['input_tokens', 'output_tokens', 'cache_creation_input_tokens']

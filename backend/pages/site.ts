@@ -65,8 +65,11 @@ export async function answerSite(backend: Backend, request: Request): Promise<Re
   const name = `${request.method} ${pathname.replace(/(?<=.)\/$/, '')}`;
   const localPage = LOCAL_PAGES[name];
   if (localPage) {
-    // A stranger's site can point its own name at this machine and read what it then gets.
-    if (!['127.0.0.1', 'localhost'].includes(hostname)) throw new Refusal(403, {});
+    // A stranger's site can point its own name at this machine and read what it then gets, or send a
+    // form here from the reader's own browser.
+    const isStrangeForm =
+      request.method === 'POST' && request.headers.get('sec-fetch-site') === 'cross-site';
+    if (isStrangeForm || !['127.0.0.1', 'localhost'].includes(hostname)) throw new Refusal(403, {});
     return localPage(backend, request);
   }
   const page = PAGES[name]?.(backend, request) ?? (await siteFile(pathname));

@@ -268,15 +268,16 @@ test('the links of a business’s documents are its own and its members’', asy
   // Taking the id first would keep the business from sending its quote.
   expect((await register(stranger, { ...link, user_id: stranger.user.id })).status).toBe(400);
   expect((await register(owner, link)).status).toBe(201);
+  // The customer may have the first link already.
   expect((await register(supervisor, { ...link, token: 'def' })).status).toBe(201);
   expect((await register(stranger, link)).status).toBe(403);
   // Nobody can lead a link that they have seen to a business of their own.
-  const copied = { ...link, token: 'def', user_id: stranger.user.id };
+  const copied = { ...link, user_id: stranger.user.id };
   const copy = await register(stranger, { ...copied, id: `${stranger.user.id}_quote` });
   expect(copy.status).toBe(409);
   const approved = '/rest/v1/vlm_approvals?token=in.(abc,def)&status=eq.pending';
   expect((await send(backend, approved, { session: owner })).body).toMatchObject([
-    { token: 'def', approved_at: null },
+    { token: 'abc', approved_at: null },
   ]);
   expect((await send(backend, approved, { session: stranger })).body).toEqual([]);
 });

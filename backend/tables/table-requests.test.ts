@@ -105,3 +105,18 @@ test('takes events and AI reports, and shows them to nobody', async () => {
   expect((await add('vlm_ai_reports', { ...report, user_id: person.user.id })).status).toBe(401);
   expect((await send(backend, '/rest/v1/vlm_events', { session: person })).status).toBe(403);
 });
+
+test('a phone is registered in its business, again each day, and in no other', async () => {
+  const other = await signUp(backend, 'other@example.com');
+  const register = (session: Session) =>
+    send(backend, '/rest/v1/push_tokens', {
+      method: 'POST',
+      session,
+      headers: { Prefer: 'resolution=merge-duplicates' },
+      body: { user_id: person.user.id, token: 'phone', platform: 'ios', updated_at: new Date() },
+    });
+  const statuses = [await register(person), await register(person), await register(other)];
+  expect(statuses.map(({ status }) => status)).toEqual([201, 201, 403]);
+  const phones = 'select token from push_tokens';
+  expect(await backend.database.query(phones)).toEqual([{ token: 'phone' }]);
+});

@@ -16,9 +16,9 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { buildDesktop } from '../../scripts/build.mjs';
-import { prepareBrowser } from '../../scripts/prepare.mjs';
+import { prepareTestBrowser } from '../../scripts/prepare.mjs';
 
 const MODULES = fileURLToPath(new URL('../../node_modules', import.meta.url));
 
@@ -108,7 +108,7 @@ beforeAll(async () => {
     writeFileSync(file, `#!/bin/sh\necho "$1" >> "${folder}/opened"\n`);
     chmodSync(file, 0o755);
   }
-}, 30_000);
+});
 
 afterAll(async () => {
   await quit();
@@ -121,7 +121,7 @@ function startHost(): ChildProcess {
     env: {
       ...process.env,
       PATH: `${join(folder, 'programs')}${delimiter}${process.env.PATH}`,
-      CHROMIUM_PATH: prepareBrowser(),
+      CHROMIUM_PATH: prepareTestBrowser(),
       KESTRAVON_HEADLESS: '1',
       HOME: folder,
       USERPROFILE: folder,
@@ -142,9 +142,7 @@ async function firstReports(...expected: string[]) {
   reports = new Map();
   output = '';
   host = startHost();
-  await vi.waitFor(() => expect([...reports.keys()]).toEqual(expect.arrayContaining(expected)), {
-    timeout: 20_000,
-  });
+  await expect.poll(() => [...reports.keys()]).toEqual(expect.arrayContaining(expected));
 }
 
 test('the page has its bridge, its links go outside, and its data outlives the window', async () => {
@@ -159,14 +157,11 @@ test('the page has its bridge, its links go outside, and its data outlives the w
   expect(reports.get('child')).toBe('undefined');
   expect(reports.get('click')).toEqual({ id: 4, extra: { kind: 'doc' } });
   expect(reports.get('starts')).toBe(1);
-  await vi.waitFor(() => {
-    expect(readFileSync(join(folder, 'opened'), 'utf8').trim().split('\n').sort()).toEqual([
-      'https://maps.example/',
-      'https://pay.example/1',
-      'mailto:a@b.example',
-    ]);
-    expect(readFileSync(join(folder, 'Downloads/INV-012.pdf'), 'utf8')).toBe('%PDF-1.3');
-  }, 20_000);
+  const written = (file: string) => readFileSync(join(folder, file), 'utf8');
+  await expect
+    .poll(() => written('opened').trim().split('\n').sort())
+    .toEqual(['https://maps.example/', 'https://pay.example/1', 'mailto:a@b.example']);
+  await expect.poll(() => written('Downloads/INV-012.pdf')).toBe('%PDF-1.3');
   expect(output).toContain('[MAIN] refused to hand the OS a "smb:" url');
   expect(output).toContain('[DESKTOP] shell up. visibility=visible');
 
@@ -175,4 +170,4 @@ test('the page has its bridge, its links go outside, and its data outlives the w
   await quit();
   await firstReports('starts');
   expect(reports.get('starts')).toBe(2);
-}, 60_000);
+});

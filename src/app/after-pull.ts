@@ -1,4 +1,5 @@
 import { guarded } from '#core/guard';
+import { wait } from '#core/waits';
 import type { Replaced } from '#data/pull';
 import { settingsAfterPull } from '#data/settings-store';
 import { backUpDaily } from '#features/backup/backup-area';
@@ -8,12 +9,14 @@ import {
   backfillQuoteInvoiceLinks,
   repairDocNumberClashes,
   repairSentInvoiceJobStates,
+  repairSettledTwice,
 } from '#features/documents/doc-repairs';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
 import { dropStoppedVisits } from '#features/jobs/job-series';
 import { cardPaymentsPulled } from '#features/payments/card-payments';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { repairLegacyApprovalPlaceholders } from '#features/schedule/work-lists';
+import { endTimersOfDoneJobs } from '#features/timer/job-timer';
 import { ensureDefaultVehicle } from '#features/travel/vehicles';
 import { noticesCaughtUp } from '#services/notifications';
 
@@ -52,13 +55,15 @@ const REPAIRS = {
   'document numbers': repairDocNumberClashes,
   'approval placeholders': repairLegacyApprovalPlaceholders,
   'jobs of invoices': repairSentInvoiceJobStates,
+  'payments counted twice': repairSettledTwice,
   'visits of deleted series': dropStoppedVisits,
+  'timers of finished jobs': endTimersOfDoneJobs,
 };
 
 /** Each looks through all records, so the page gets to breathe before the next. */
 async function repairRecords(): Promise<void> {
   for (const [what, repair] of Object.entries(REPAIRS)) {
-    await new Promise((resolve) => setTimeout(resolve, REPAIR_PAUSE_MS));
+    await wait(REPAIR_PAUSE_MS);
     guarded(what, () => void repair());
   }
 }

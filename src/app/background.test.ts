@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sbRefreshToken } from '#data/backend-client';
 import { setDemoMode } from '#data/mode';
+import { setSession } from '#data/session';
 import { sbPullAll } from '#data/sync';
 import { flushOutbox } from '#data/uploads';
 import { pollInboxEmails } from '#features/inbox/forwarded-orders';
@@ -45,6 +46,7 @@ afterEach(() => {
   vi.clearAllTimers();
   vi.unstubAllGlobals();
   setDemoMode(false);
+  setSession(null);
 });
 
 test('a hidden page polls on but does not pull', async () => {
@@ -87,9 +89,11 @@ test('a window that only loses the focus comes back by it, the network by its re
 });
 
 test.each([
-  [119_000, 0],
-  [120_000, 1],
-])('after %i ms away the odometer is asked for %i times', async (away, times) => {
+  ['the owner', 119_000, 0],
+  ['the owner', 120_000, 1],
+  ['a crew phone', 180_000, 0],
+])('%s is asked for the odometer after %i ms away %i times', async (who, away, times) => {
+  setSession(who === 'the owner' ? { access_token: 'token', user: { id: 'owner' } } : null);
   vi.setSystemTime(Date.now() + 60_000);
   turn('hidden');
   vi.setSystemTime(Date.now() + away);

@@ -2,6 +2,7 @@ import { guarded } from '#core/guard';
 import { sbRefreshToken } from '#data/backend-client';
 import { _isDemoMode } from '#data/mode';
 import { resendSilent } from '#data/patient-request';
+import { SB_SESSION } from '#data/session';
 import { sbPullAll } from '#data/sync';
 import { flushOutbox } from '#data/uploads';
 import { coachBackOnline } from '#features/coach/coach-progress';
@@ -89,9 +90,12 @@ async function resume(): Promise<void> {
   guarded('photos', flushPhotoQueue);
   const hiddenAt = odometer._odoHiddenAt;
   odometer._odoHiddenAt = 0;
-  if (hiddenAt && Date.now() - hiddenAt >= AWAY_MS) guarded('odometer', checkOdometerPrompt);
-  guarded('timer display', timerTick);
-  guarded('timer overrun', checkTimerOverrun);
+  // On a crew phone and at the sign-in screen nobody can answer for the business.
+  if (SB_SESSION) {
+    if (hiddenAt && Date.now() - hiddenAt >= AWAY_MS) guarded('odometer', checkOdometerPrompt);
+    guarded('timer display', timerTick);
+    guarded('timer overrun', checkTimerOverrun);
+  }
   // The rail has its own tokens: a dead session doesn't stop it.
   guarded('rail', railPull);
 

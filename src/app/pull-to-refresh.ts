@@ -1,4 +1,5 @@
 import { guarded } from '#core/guard';
+import { wait } from '#core/waits';
 import { dataOwner } from '#data/session';
 import { resendSilent } from '#data/patient-request';
 import { pullOnce } from '#data/sync';
@@ -62,8 +63,4 @@ async function doPullRefresh(): Promise<void> {
   await shownLongEnough;
   indicator.remove('show');
   toast(upToDate ? 'Up to date ✓' : 'No connection — showing what’s on this device');
-}
-
-function wait(time: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, time));
 }

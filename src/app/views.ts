@@ -29,7 +29,7 @@ import { phoneTripScreen } from '#crew-phone/phone-trip';
 import { phoneLineModal } from '#crew-phone/phone-work-line';
 import { tourCard } from '#features/demo/guided-tour';
 import { customerScreens, customersTab, renderClients } from '#features/customers/customer-list';
-import { diaryScreens } from '#features/diary/diary';
+import { diaryScreens, refreshDiary } from '#features/diary/diary';
 import { autoInvoiceModal } from '#features/documents/auto-invoice';
 import { documentEditorScreens } from '#features/documents/doc-form';
 import { docsTab, renderDocs } from '#features/documents/doc-list';
@@ -59,7 +59,8 @@ import { addressScreens, renderAddresses } from '#features/places/addresses-scre
 import { quickAddScreens } from '#features/quick-add/quick-add';
 import { recordPickerScreen } from '#features/records/record-picker';
 import { incomeTab, renderIncome } from '#features/reports/income';
-import { wrapUpScreen } from '#features/schedule/day-wrap-up';
+import { renderWrapup, wrapUpScreen } from '#features/schedule/day-wrap-up';
+import { renderPastJobs } from '#features/schedule/past-jobs';
 import { openWeek, renderWeek, scheduleScreens, scheduleTab } from '#features/schedule/schedule';
 import { renderSearch, searchScreen } from '#features/search/search-screen';
 import { settingsScreens } from '#features/settings/settings-menu';
@@ -68,6 +69,7 @@ import { renderSubbies, subbieScreens } from '#features/subbies/subbie-list';
 import { invitationModal } from '#features/team/team-invitation';
 import { renderTeam } from '#features/team/team-section';
 import { timerModals } from '#features/timer/timer-block';
+import { refreshTimerOverrun } from '#features/timer/timer-overrun';
 import { renderTodoBadge, renderTodos, todoScreens } from '#features/todos/todo-list';
 import { odometerScreens } from '#features/travel/odometer';
 import { tripScreen } from '#features/travel/trip-form-screen';
@@ -229,6 +231,10 @@ const VIEWS: readonly View[] = [
   { on: 'm-recpay', reads: ['docs'], draw: drawBalance },
   { on: 'm-visitd', reads: ['docs', 'custs', 'kms', 'todos', 'settings'], draw: refreshVisit },
   { on: 'm-prods', reads: ['prods'], draw: renderProdPickerList },
+  { on: 'm-jobdiary', reads: ['jobs', 'docs', 'exps', 'kms', 'sentLog'], draw: refreshDiary },
+  { on: 'm-wrapup', reads: ['jobs', 'docs', 'kms'], draw: renderWrapup },
+  { on: 'm-pastjobs', reads: ['jobs', 'custs'], draw: renderPastJobs },
+  { on: 'm-tmr-overrun', reads: ['timeEntries'], draw: refreshTimerOverrun },
   { on: 'm-todos', reads: ['todos', 'jobs', 'docs', 'custs'], draw: renderTodos },
   { reads: ['todos'], draw: renderTodoBadge },
   { on: 'm-addresses', reads: ['savedAddrs'], draw: renderAddresses },

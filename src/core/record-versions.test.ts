@@ -90,6 +90,13 @@ test.each<[string, object, object, object, object]>([
     { status: 'paid', amountPaid: 40 },
   ],
   [
+    'paid here, more work there',
+    { status: 'sent', items: [line], payments: [], amountPaid: 0 },
+    withCard,
+    { items: [line, more] },
+    { status: 'sent', items: [line, more], payments: [card], amountPaid: 30 },
+  ],
+  [
     'paid here, sent again there',
     { status: 'draft', items: [line] },
     withCard,

@@ -173,7 +173,8 @@ function joinedEntry(
 
 /**
  * Whether it's paid and what came in. Only somebody who saw a record paid can turn it back, whatever
- * the times of other changes say. What the other version's payments cover is paid.
+ * the times of other changes say. What the other version's payments cover is paid, and what it has put
+ * on top of a paid invoice is owing.
  */
 function joinPaid(
   record: Record<string, unknown>,
@@ -193,10 +194,12 @@ function joinPaid(
   }
   const others = toCents(sumOf(payments) - sumOf(entriesOf(counted, 'payments')));
   record.amountPaid = others ? toCents(toNumber(counted.amountPaid) + others) : counted.amountPaid;
-  if (payments.length && isCovered(record) && !isCovered(stands)) {
+  const isSettledNow = isCovered(record);
+  if (!payments.length || isSettledNow === isCovered(stands)) return;
+  if (isSettledNow) {
     record.status = 'paid';
     record.paidAt ??= payments.at(-1)!.date ?? record.paidAt;
-  }
+  } else if (isPaid(record)) record.status = 'sent';
 }
 
 function joinedTimes(ours: Times, theirs: Times): Times | undefined {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { editedRecord, freshId, freshIds } from './records';
+import { editedNote, editedRecord, freshId, freshIds } from './records';
 
 test('a device makes no id twice, and two devices none alike in the same millisecond', () => {
   vi.useFakeTimers({ now: 1000 });
@@ -23,4 +23,15 @@ test('a form saves what it changed and leaves the rest as it is stored by then',
   };
   expect(editedRecord([pulled], opened, before, now)).toEqual({ ...pulled, phone: '' });
   expect(editedRecord([], opened, before, now)).toEqual({ ...opened, phone: '' });
+});
+
+test.each([
+  ['', 'Dog', '', 'Dog'],
+  ['', 'Dog', 'Gate 12', 'Gate 12\nDog'],
+  ['Key', 'Key\nDog', 'Key, gate 12', 'Key, gate 12\nDog'],
+  // Whoever rewrites a note has the say.
+  ['Key', 'Dog', 'Key, gate 12', 'Dog'],
+  ['Key', 'Key, dog', 'Gate 12', 'Key, dog'],
+])('a note %j that became %j here and %j elsewhere is %j', (opened, typed, stored, note) => {
+  expect(editedNote(opened, typed, stored)).toBe(note);
 });

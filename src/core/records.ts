@@ -37,6 +37,16 @@ export function editedRecord<T extends StoredRecord, F extends object>(
   return { ...stored, ...changedFields(fieldsBefore, fieldsNow) };
 }
 
+/**
+ * The note that somebody saves: what another person has added to it since its field opened stays, as long
+ * as both only wrote on.
+ */
+export function editedNote(opened: string, typed: string, stored = ''): string {
+  const before = opened.trim();
+  if (stored === opened || !stored.startsWith(before) || !typed.startsWith(before)) return typed;
+  return `${stored}\n${typed.slice(before.length).trim()}`.trim();
+}
+
 /** The fields that differ from what they were. */
 export function changedFields<T extends object>(before: Partial<T>, now: T): Partial<T> {
   const changed = Object.entries(now).filter(

@@ -237,6 +237,8 @@ export interface Job extends StoredRecord {
   readonly railWorkOrderNo?: string;
   readonly railAgency?: string;
   readonly railLoggedBy?: string;
+  /** The property manager whose link it came over. */
+  readonly railManager?: string;
   /** The status that the property manager knows, in their words. */
   readonly railTold?: string;
   /** Delivery receipt of the last send to the crew member's phone. */

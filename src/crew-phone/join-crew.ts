@@ -1,5 +1,6 @@
 /** Six digits make a crew phone of a phone. There is no account behind it: the link is all it has. */
 import { crewParseCode } from '#core/join-codes';
+import { wait } from '#core/waits';
 import { writesSettled } from '#data/storage';
 import { railCall, warmRail } from '#features/rail/rail-call';
 import { railAddConn } from '#features/rail/rail-connections';
@@ -162,7 +163,7 @@ async function crewJoin(code: string): Promise<void> {
         return;
       }
       say('Still trying…');
-      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      await wait(RETRY_MS);
     }
   }
 }

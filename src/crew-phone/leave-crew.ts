@@ -1,5 +1,6 @@
 /** The two ways off a crew: the member leaves, or clears a phone that the owner has taken off it. */
 import { guarded } from '#core/guard';
+import { settled } from '#core/waits';
 import { EMPLOYEE_MODE_KEY } from '#data/roles';
 import { removeKey, writesSettled, writeText } from '#data/storage';
 import { _pqGet, removeItem, waitingIds } from '#features/photos/photo-database';
@@ -43,7 +44,7 @@ async function leave(): Promise<void> {
   const stopped = empStopTimer('', true);
   if (await unsentWork()) {
     toast('Sending what waits…');
-    await atMost(sendAll());
+    await settled(sendAll(), SENDING_MS);
   }
   const unsent = await unsentWork();
   const lost = `${unsent} never reached your boss and would be lost.\n\nWait for signal and try again, or leave without it?`;
@@ -54,12 +55,8 @@ async function leave(): Promise<void> {
   }
   const link = empConn();
   // Without signal the owner's next removal ends it on the rail.
-  if (link) await atMost(revokeAsPerson(link).catch(() => {}));
+  if (link) await settled(revokeAsPerson(link), SENDING_MS);
   await _empWipePhone();
-}
-
-function atMost(sending: Promise<unknown>): Promise<unknown> {
-  return Promise.race([sending, new Promise((resolve) => setTimeout(resolve, SENDING_MS))]);
 }
 
 /** The hours first: photos may take all the time that there is. */

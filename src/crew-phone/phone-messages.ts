@@ -1,6 +1,6 @@
 /** The member's one thread: with the owner. */
 import { _timeOfDay } from '#features/timer/timer-texts';
-import { control, html, repeat, type TemplateResult } from '#ui/paint';
+import { control, element, html, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState } from '#ui/parts';
 import { empMarkRead } from './phone-notices';
 import { empPush } from './phone-outbox';
@@ -34,8 +34,9 @@ export function empRenderMsgs(): TemplateResult {
     </form>`;
 }
 
-/** Messages open at their end. */
+/** Messages open at their end. The member may have gone to another tab before the page is drawn. */
 export function showLatest(): void {
+  if (!element('e-msgs').classList.contains('active')) return;
   window.scrollTo(0, document.documentElement.scrollHeight);
 }
 

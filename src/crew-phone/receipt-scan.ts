@@ -1,6 +1,7 @@
 /** Has the rail read a docket, on the owner's AI allowance: a crew phone has no account of its own. */
 import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { wait } from '#core/waits';
 import { railCall, type RailAnswer } from '#features/rail/rail-call';
 import { _downscaleImage, imageType } from '#services/downscale-image';
 import { empConn } from './phone-store';
@@ -58,7 +59,7 @@ export async function readReceiptPhoto(photo: string, beginTry: () => number): P
       return resultOf(await railCall<Reply>(SCAN_FUNCTION, request));
     } catch {
       if (tries >= SCAN_TRIES) return saved('No signal for the scan — type the total in');
-      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      await wait(RETRY_MS);
     }
   }
 }

@@ -1,6 +1,7 @@
 import { joined } from '#core/record-versions';
 import { isObject } from '#core/text';
 import type { StoredRecord } from '#core/types';
+import { wait } from '#core/waits';
 import { SETTINGS } from '#platform/build-settings';
 import { _hasId, heldList } from './held-lists';
 import { listAt, type ListName, type RecordOf } from './lists';
@@ -46,9 +47,9 @@ async function readPage(address: string, nextTries: readonly number[]): Promise<
     if (!ok) throw new Error(`pull page failed: ${status}`);
     return JSON.parse(text || '[]') as PulledRow[];
   } catch (failure) {
-    const [wait, ...others] = nextTries;
-    if (wait === undefined) throw failure;
-    await new Promise((resolve) => setTimeout(resolve, wait));
+    const [pause, ...others] = nextTries;
+    if (pause === undefined) throw failure;
+    await wait(pause);
     return readPage(address, others);
   }
 }

@@ -8,6 +8,7 @@ import {
   amend,
   change,
   find,
+  noteDelete,
   put,
   putShared,
   receive,
@@ -111,6 +112,14 @@ test('a fresh copy of what was deleted here doesn’t take the place of the dele
   seed('custs', { id: 'gone', name: 'Gus' });
   expect(find('custs', 'gone')).toBeUndefined();
   expect(queued()).toEqual([]);
+});
+
+test('what the backend knows to be deleted is seeded once, not after each pull', () => {
+  seed('custs', { id: 'c', name: 'Cy' });
+  noteDelete('custs', 'c', NOW - 9);
+  hold('custs', []);
+  seed('custs', { id: 'c', name: 'Cy' });
+  expect(lists.custs).toEqual([]);
 });
 
 test('what came from the backend is taken in as it is, over what hasn’t gone up yet', () => {

@@ -29,6 +29,13 @@ export const recordHooks = {
 /** When records were deleted, by list and id, where this device's clock hasn't come as far yet. */
 const deletesAhead = new Map<string, number>();
 
+/** The stamp of what `seed` makes. */
+const SEEDED = 1;
+/** What strangers send may bring an id along: the backend would refuse every upload with a much longer one. */
+const LONGEST_ID = 300;
+/** What was seeded and had been deleted: every device would make it again after each pull. */
+const refusedSeeds = new Set<string>();
+
 /** The record as it stands in its list by now. */
 export function find<Name extends ListName>(
   name: Name,
@@ -93,9 +100,11 @@ export function amend<Name extends ListName>(
  * nothing happens where there is one, and a fresh copy never beats one that somebody worked on.
  */
 export function seed<Name extends ListName>(name: Name, record: RecordOf<Name>): void {
+  if (record.id.length > LONGEST_ID) return;
   // In the outbox it would take the place of the delete, and come back everywhere.
   const deleted = waitingDelete(dataOwner() ?? ownerTag(), typeOf(name), record.id);
-  if (!find(name, record.id) && !deleted) store(name, [{ ...record, _u: 1 }]);
+  if (find(name, record.id) || deleted || refusedSeeds.has(seedKey(name, record.id))) return;
+  store(name, [{ ...record, _u: SEEDED }]);
 }
 
 /**
@@ -151,8 +160,8 @@ export function remove(name: ListName, ...ids: readonly string[]): void {
   const type = typeOf(name);
   const entries = ids.map((recordId) => {
     const ts = laterThan(name, recordId);
-    noteDelete(name, recordId, ts);
     listOf(name).remove(recordId);
+    noteDelete(name, recordId, ts);
     return { type, recordId, op: 'delete', ts } as const;
   });
   if (SB_ENABLED) guarded('sync after a delete', () => queueChanges(entries));
@@ -161,7 +170,13 @@ export function remove(name: ListName, ...ids: readonly string[]): void {
 
 /** What somebody saves after a delete has arrived counts as later, also on a clock that is slow. */
 export function noteDelete(name: ListName, id: string, time: number): void {
+  // Still here, so the delete came from the backend.
+  if (find(name, id)?._u === SEEDED) refusedSeeds.add(seedKey(name, id));
   if (time >= Date.now()) deletesAhead.set(`${name} ${id}`, time);
+}
+
+function seedKey(name: ListName, id: string): string {
+  return `${ownerTag()} ${name} ${id}`;
 }
 
 /** Now, or right after the record's last change where another device's clock is ahead. */

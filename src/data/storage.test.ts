@@ -168,12 +168,9 @@ test('of pages opened at the same moment one writes', async () => {
     storage.storageHooks.takenOver = vi.fn();
   }
   await Promise.all(pages.map((page) => page.openStorage()));
-  await vi.waitFor(() => {
-    const stopped = pages.filter(
-      (page) => vi.mocked(page.storageHooks.takenOver).mock.calls.length,
-    );
-    expect(stopped).toHaveLength(2);
-  });
+  const stopped = () =>
+    pages.filter((page) => vi.mocked(page.storageHooks.takenOver).mock.calls.length);
+  await expect.poll(stopped).toHaveLength(2);
 });
 
 test('without working storage the app runs from memory and says that nothing is stored', async () => {

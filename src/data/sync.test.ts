@@ -110,6 +110,16 @@ test('offline changes wait, one entry a record, and go up at once when the netwo
   expect(unsentCount(OWNER)).toBe(0);
 });
 
+test('what the database refuses in a text or a name holds up nothing', async () => {
+  put('jobs', { id: 'j1' });
+  change('jobs', 'j1', { lineItems: [{ desc: 'Tap \0\ud83d 😀 \\u0000', qty: '1', price: 1 }] });
+  await settle();
+  const sent = JSON.stringify(backend.uploads);
+  expect(sent).toContain('"desc":"Tap \ufffd 😀 \\\\u0000"');
+  expect(sent).toMatch(/"lineItems\/[^"]*Tap \ufffd/);
+  expect(sent.replaceAll('\\\\', '')).not.toMatch(/\\u/);
+});
+
 test('a large import goes up whole, in requests of at most 500 rows', async () => {
   const records = Array.from({ length: 2600 }, (_, place) => ({ id: `e${place}` }));
   backend.trouble = 500;

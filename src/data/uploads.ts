@@ -1,8 +1,17 @@
 import { guarded } from '#core/guard';
+import { wait } from '#core/waits';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
 import { _isDemoMode, _sbPulled } from './mode';
-import { _enqueue, _outbox, clearSent, type OutboxEntry, rowsFor, unsentCount } from './outbox';
+import {
+  _enqueue,
+  _outbox,
+  clearSent,
+  type OutboxEntry,
+  type RecordRow,
+  rowsFor,
+  unsentCount,
+} from './outbox';
 import { patientRequest } from './patient-request';
 import { dataOwner, lastKnownRestricted, ownerTag, SB_SESSION } from './session';
 
@@ -105,9 +114,15 @@ export function sendable(owner: string | null): OutboxEntry[] {
   return owner ? _outbox(owner).filter((entry) => _supCanWrite(entry.type)) : [];
 }
 
-/** The database refuses half an emoji and the NUL character: one such text would block every upload. */
-function storable(_key: string, value: unknown): unknown {
-  return typeof value === 'string' ? value.toWellFormed().replaceAll('\0', '') : value;
+/**
+ * The rows as JSON. The database refuses half an emoji and the NUL character, in names too: one of them
+ * would block every upload.
+ */
+function storable(rows: readonly RecordRow[]): string {
+  return JSON.stringify(rows).replace(/\\(?:u0000|ud[89a-f]..|.)/g, (escaped) => {
+    if (escaped === '\\u0000') return '';
+    return escaped.startsWith('\\ud') ? '\ufffd' : escaped;
+  });
 }
 
 async function upload(owner: string, entries: readonly OutboxEntry[]): Promise<boolean> {
@@ -117,7 +132,7 @@ async function upload(owner: string, entries: readonly OutboxEntry[]): Promise<b
       const answer = await patientRequest(`${SETTINGS.SB_URL}/rest/v1/vlm_records`, {
         method: 'POST',
         headers: { Prefer: 'resolution=merge-duplicates' },
-        body: JSON.stringify(rows, storable),
+        body: storable(rows),
       });
       if (!answer.ok) return false;
     }
@@ -144,7 +159,7 @@ export async function drainOutbox(limitMs: number): Promise<number> {
   const canSend = () => sendable(travellingOwner()).length > 0;
   while (canSend() && Date.now() < until) {
     void flushOutbox();
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await wait(100);
   }
   // After a change of login the device may still hold the changes of the business before.
   const owners = new Set([dataOwner(), ownerTag()]);

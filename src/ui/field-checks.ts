@@ -45,7 +45,26 @@ export function checkField(field: HTMLInputElement): void {
   field.ariaInvalid = String(text !== '' && !CONTACT_CHECKS[check].accepts(text));
 }
 
+const SHORT_YEAR = /^00(?=\d\d-)/;
+
+/** Who types '26' means 2026, and the browser takes it for the year 26. */
+function completeYear(field: HTMLInputElement): void {
+  if (field.type !== 'date' || !SHORT_YEAR.test(field.value)) return;
+  field.value = field.value.replace(SHORT_YEAR, '20');
+  for (const event of ['input', 'change']) field.dispatchEvent(new Event(event, { bubbles: true }));
+}
+
 /** Follows what people type, on every screen. */
 export function installFieldChecks(): void {
   document.addEventListener('input', (event) => checkField(event.target as HTMLInputElement));
+  document.addEventListener('focusout', (event) => completeYear(event.target as HTMLInputElement));
+  // The words would push away the very button whose press leaves the field, and it would do nothing.
+  let left: Element | null = null;
+  const leave = (field: Element | null) => {
+    left?.classList.remove('leaving');
+    field?.classList.add('leaving');
+    left = field;
+  };
+  document.addEventListener('mousedown', () => leave(document.activeElement), { capture: true });
+  document.addEventListener('mouseup', () => leave(null), { capture: true });
 }

@@ -25,8 +25,8 @@ export function toastAction(message: string, label: string, action: () => void):
 
 function display(message: string, button: TemplateResult | typeof nothing, time: number): void {
   paint('toast', html`<span>${message}</span>${button}`);
-  placeMessageBar();
   element('toast').classList.add('show');
+  placeMessageBar();
   clearTimeout(toastT);
   toastT = setTimeout(hide, time);
 }
@@ -35,7 +35,7 @@ const APART_PX = 12;
 
 /** Above the buttons at the foot of the screen in front: a message mostly speaks of one of them. */
 export function placeMessageBar(): void {
-  const bar = document.getElementById('toast');
+  const bar = document.querySelector<HTMLElement>('#toast.show');
   if (!bar) return;
   bar.style.bottom = '';
   const foot = document.querySelector(

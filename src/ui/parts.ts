@@ -72,6 +72,8 @@ interface ModalParts extends Lifetime {
   footer?: Paintable;
   /** 400 for modals that open over screens, 420 for those that open over these. */
   z?: number;
+  /** A few choices, within the thumb's reach on a phone. */
+  sheet?: boolean;
 }
 
 /** A dialog on a dimmed backdrop (class mo), hidden until openM. */
@@ -86,7 +88,7 @@ export function modal(parts: ModalParts): TemplateResult {
   };
   return html`<div
     id=${parts.id}
-    class="mo"
+    class=${parts.sheet ? 'mo sheet' : 'mo'}
     style=${ifDefined(parts.z ? `z-index: ${parts.z}` : undefined)}
     @click=${onBackdrop}
     @keydown=${onKey}

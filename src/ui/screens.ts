@@ -140,20 +140,23 @@ const BENEATH = '#demo-banner, #top-bar, main, #nav-bar, #emp-nav, .fs-screen, .
  * is dimmed behind drawers.
  */
 function markPage(): void {
-  const front = frontSurface();
-  for (const part of document.querySelectorAll<HTMLElement>(BENEATH)) {
-    part.inert = front !== undefined && part !== front;
-  }
   const { documentElement: root, body } = document;
-  const width = body.clientWidth;
   const underScreen = _screenStack.length > 0;
   const underModal = getTopModal() !== null;
+  const isCovered = underScreen || underModal;
+  const becomesCovered = isCovered && !root.matches('.has-screen, .has-modal');
+  // A size that is read after a change lays out the whole page, which takes long beneath a full tab.
+  const width = becomesCovered ? body.clientWidth : 0;
+  const front = frontSurface();
+  for (const part of document.querySelectorAll<HTMLElement>(BENEATH)) {
+    const isBeneath = front !== undefined && part !== front;
+    if (part.inert !== isBeneath) part.inert = isBeneath;
+  }
   root.classList.toggle('has-screen', underScreen);
   root.classList.toggle('has-modal', underModal);
   // The page keeps its width while its scrollbar, or the room for one, is away.
-  const gained = body.clientWidth - width;
-  if (!underScreen && !underModal) body.style.paddingRight = '';
-  else if (gained > 0) body.style.paddingRight = `${gained}px`;
+  if (becomesCovered) body.style.paddingRight = `${body.clientWidth - width}px`;
+  else if (!isCovered) body.style.paddingRight = '';
   placeMessageBar();
 }
 

@@ -14,9 +14,9 @@ import { element } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { show, type TabId } from '#ui/tabs';
 import { OWNER } from './large-business';
-
-/** Milliseconds until the device holds a change, and how long the page answered nobody else. */
-type Kept = [stored: number, still: number];
+import * as searchBench from './search-bench';
+import * as slotsBench from './slots-bench';
+import { drawing, type Kept, timed } from './timing';
 
 /** What the bench calls in the browser. Each answers milliseconds; a floor does the least of it. */
 const bench = {
@@ -169,7 +169,7 @@ const bench = {
   },
 };
 
-Object.assign(globalThis, { bench });
+Object.assign(globalThis, { bench: { ...bench, ...searchBench, ...slotsBench } });
 // The same page serves the floors, which want nothing else in memory.
 if (document.getElementById('app')) void start();
 
@@ -193,45 +193,6 @@ async function fetchAll(): Promise<{ record_id: string; payload: object }[]> {
     next = `or=record_id.gt."${pages.at(-1)!.at(-1)?.record_id}"`;
   } while (pages.at(-1)!.length === 1000);
   return pages.flat();
-}
-
-async function drawing(work: () => void): Promise<number> {
-  const [, still] = await timed(() => {
-    work();
-    document.body.getBoundingClientRect();
-  });
-  return still;
-}
-
-/** Until the work is done, and the longest time in it that nothing else could run. */
-async function timed(work: () => unknown): Promise<Kept> {
-  const begin = performance.now();
-  let last = begin;
-  let still = 0;
-  let isOver = false;
-  const watch = async () => {
-    for (;;) {
-      await nextTask();
-      still = Math.max(still, performance.now() - last);
-      last = performance.now();
-      if (isOver) return;
-    }
-  };
-  const watched = watch();
-  await work();
-  const time = performance.now() - begin;
-  isOver = true;
-  await watched;
-  return [time, still];
-}
-
-function nextTask(): Promise<void> {
-  return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.addEventListener('message', () => resolve());
-    port1.start();
-    port2.postMessage(null);
-  });
 }
 
 function answer<T>(request: IDBRequest<T>): Promise<T> {

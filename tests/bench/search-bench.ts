@@ -1,51 +1,43 @@
+/** The search over a large business: functions of the bench page. */
+import { wait } from '#core/waits';
 import { hold, lists } from '#data/lists';
 import { change } from '#data/records';
-import { openSearch, renderSearch, searchScreen } from '#features/search/search-screen';
-import { control, paint } from '#ui/paint';
+import { openSearch, renderSearch } from '#features/search/search-screen';
+import { control } from '#ui/paint';
+import { closeScreen } from '#ui/screens';
+import { drawing } from './timing';
 
-/**
- * The search over a large business, in milliseconds, once `prepareSearch` has run on its lists.
- * The first search stays near the floor, a letter far below it.
- */
-
+const READ = ['jobs', 'docs', 'custs', 'exps'] as const;
 const TYPED = ['t', 'th', 'tho', 'thompson ann', 'inv020', 'shower reseal', 'chermside', 'zzz'];
 
-export function prepareSearch(): void {
-  const page = document.createElement('main');
-  document.body.replaceChildren(page);
-  paint(page, searchScreen());
-  openSearch();
-}
-
 /** Parsing once what the search reads. */
-export function searchFloor(): number {
-  const records = [lists.jobs, lists.docs, lists.custs, lists.exps].map((list) =>
-    JSON.stringify(list),
-  );
-  const start = performance.now();
-  for (const text of records) JSON.parse(text);
-  return performance.now() - start;
+export function searchFloor(): Promise<number> {
+  const records = READ.map((name) => JSON.stringify(lists[name]));
+  return drawing(() => records.forEach((text) => JSON.parse(text)));
 }
 
 /** The first search after a start: every record is new to it. */
-export function firstSearch(): number {
-  for (const name of ['jobs', 'docs', 'custs', 'exps'] as const) {
-    hold(name, structuredClone(lists[name]));
-  }
-  return searching('thompson');
+export async function firstSearch(): Promise<number> {
+  for (const name of READ) hold(name, structuredClone(lists[name]));
+  openSearch();
+  const time = await searching('thompson');
+  closeScreen('m-search');
+  return time;
 }
 
 /** One more letter, right after somebody has changed a record. */
-export function typeInSearch(round: number): number {
+export async function typeInSearch(round: number): Promise<number> {
+  openSearch();
   const job = lists.jobs[round % lists.jobs.length];
   change('jobs', job?.id, { notes: `Changed in round ${round}` });
-  return searching(TYPED[round % TYPED.length]!);
+  // The repaint after it is no part of the search.
+  await wait(0);
+  const time = await searching(TYPED[round % TYPED.length]!);
+  closeScreen('m-search');
+  return time;
 }
 
-function searching(query: string): number {
+function searching(query: string): Promise<number> {
   control('search-q').value = query;
-  const start = performance.now();
-  renderSearch();
-  document.body.getBoundingClientRect();
-  return performance.now() - start;
+  return drawing(renderSearch);
 }

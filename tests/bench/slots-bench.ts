@@ -1,3 +1,4 @@
+/** The slot picker on a large business: functions of the bench page. */
 import { addDays, todayStr } from '#core/days';
 import type { CrewMember, SavedAddress } from '#core/types';
 import { setHome } from '#data/business';
@@ -6,15 +7,9 @@ import {
   closeSlotPicker,
   openSlotPicker,
   slotJump,
-  slotPickerScreen,
   slotSetCrew,
 } from '#features/slots/slot-picker';
-import { paint } from '#ui/paint';
-
-/**
- * The slot picker on a large business, in milliseconds, once `prepareSlots` has run on its lists.
- * Opening and a step each stay below the floor.
- */
+import { drawing } from './timing';
 
 const HOME = { lat: -27.5, lng: 153 };
 const SITE = '12 Ann St, Toowong QLD 4066';
@@ -46,37 +41,25 @@ export function prepareSlots(): void {
       ...HOME,
     })),
   );
-  const page = document.createElement('main');
-  document.body.replaceChildren(page);
-  paint(page, slotPickerScreen());
 }
 
 /** Reading once what the picker draws from. */
-export function slotsFloor(): number {
+export function slotsFloor(): Promise<number> {
   const records = [lists.jobs, lists.docs, lists.kms].map((list) => JSON.stringify(list));
-  const start = performance.now();
-  for (const text of records) JSON.parse(text);
-  return performance.now() - start;
+  return drawing(() => records.forEach((text) => JSON.parse(text)));
 }
 
 /** Opening it right after a change of the records. */
-export function openSlots(): number {
+export function openSlots(): Promise<number> {
   closeSlotPicker();
   hold('jobs', [...lists.jobs]);
   return drawing(() => openSlotPicker({ address: SITE, crew: true, durMins: 120 }));
 }
 
 /** One more step through the open picker: the next week, of the next person. */
-export function stepSlots(round: number): number {
+export function stepSlots(round: number): Promise<number> {
   return drawing(() => {
     slotSetCrew(lists.crew[round % 4]?.id ?? '');
     slotJump(addDays(todayStr(), (round * 7) % 42));
   });
-}
-
-function drawing(work: () => void): number {
-  const start = performance.now();
-  work();
-  document.body.getBoundingClientRect();
-  return performance.now() - start;
 }

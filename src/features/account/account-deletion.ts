@@ -1,5 +1,6 @@
 /** Ending an account for good, on the backend and on this device. */
 import { parseObject } from '#core/text';
+import { wait } from '#core/waits';
 import { efFetch, sbFetch } from '#data/backend-client';
 import { isSupervisorDevice, LAST_EMAIL_KEY, SB_SESSION, sbUser } from '#data/session';
 import { removeKey, storedKeys } from '#data/storage';
@@ -100,8 +101,8 @@ async function deleteOnBackend(): Promise<string> {
 }
 
 async function whatBecameOfIt(): Promise<string> {
-  for (const wait of ASK_AFTER_MS) {
-    await new Promise((resolve) => setTimeout(resolve, wait));
+  for (const pause of ASK_AFTER_MS) {
+    await wait(pause);
     const exists = await accountExists().catch(() => null);
     if (exists !== null) return exists ? NOT_DELETED : '';
   }

@@ -127,6 +127,31 @@ test('who has lost access to a business isn’t told to log into the same accoun
   );
 });
 
+test('who is invited again after losing access goes back with what wasn’t sent', async () => {
+  deviceOf(THEIRS, 1);
+  writeText(LAST_EMAIL_KEY, 'jo@example.com');
+  const { user, ...tokens } = session(MINE);
+  storeSession({ ...tokens, user: { ...user!, email: 'jo@example.com' } });
+  const requests: string[] = [];
+  vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
+    requests.push(String(body));
+    return Response.json({
+      pending: [{ owner_uid: THEIRS, owner_email: 'boss@example.com' }],
+      live: true,
+    });
+  });
+  const reload = vi.fn();
+  vi.stubGlobal('location', { reload });
+  vi.mocked(ask).mockResolvedValueOnce(true);
+  await showApp();
+  expect(vi.mocked(ask).mock.calls).toEqual([
+    [expect.stringContaining('boss@example.com has invited you'), expect.anything()],
+  ]);
+  expect(requests.at(-1)).toContain('"accept"');
+  expect(reload).toHaveBeenCalled();
+  expect([readText(OWNER_TAG_KEY), unsentCount(THEIRS)]).toEqual([THEIRS, 1]);
+});
+
 test('a session whose business is unclear opens nothing', async () => {
   deviceOf(MINE, 0);
   setSession(session(MINE, { sup_owner: MINE.slice(0, 20) }));

@@ -24,7 +24,7 @@ import { flushPhotoQueue } from '#features/photos/photo-queue';
 import { geoBackfill } from '#features/places/geocoding';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { renderWeek } from '#features/schedule/schedule';
-import { peopleCheckInvite } from '#features/team/team-invitation';
+import { invitationFrom, joinBusiness, peopleCheckInvite } from '#features/team/team-invitation';
 import { timerTickStart } from '#features/timer/job-timer';
 import { checkTimerOverrun } from '#features/timer/timer-overrun';
 import { checkOdometerPrompt } from '#features/travel/odometer';
@@ -161,11 +161,19 @@ async function mayReplace(owner: string, previous: string | null): Promise<boole
   const unsent = unsentCount(owner) + (previous ? unsentCount(previous) : 0);
   if (unsent === 0) return true;
   const session = SB_SESSION;
-  suspendSession();
   const changes = `${unsent} unsent change${unsent === 1 ? '' : 's'}`;
   const account = readText(LAST_EMAIL_KEY) || 'the previous account';
+  const isSameLogin = account === session?.user?.email;
+  const invitation = isSameLogin && previous ? await invitationFrom(previous) : undefined;
+  suspendSession();
+  const offer = `${invitation?.owner_email} has invited you to their business again. Accept to send the ${changes} that this device has for it.`;
+  if (invitation && (await ask(offer, { yes: 'Accept', no: 'Not now' }))) {
+    setSession(session);
+    if (!(await joinBusiness(invitation.owner_uid))) suspendSession();
+    return false;
+  }
   let question = `Discard the ${changes} of ${account} and open this account? Only do this if you can’t log back into the previous one: discarded changes can’t be brought back.`;
-  if (account === session?.user?.email) {
+  if (isSameLogin) {
     // The same login works on another business now: logging in again would change nothing.
     question = `This device has ${changes} for a business that you no longer have access to. Only its owner can let you in again to send them. Discard them and open your account?`;
   } else {

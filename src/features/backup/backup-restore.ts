@@ -4,6 +4,7 @@
  */
 import { isObject } from '#core/text';
 import type { StoredRecord } from '#core/types';
+import { settled, wait } from '#core/waits';
 import { _hasId } from '#data/held-lists';
 import { hold, listAt, type ListName, lists } from '#data/lists';
 import { _isDemoMode, _sbPulled, setPushGate } from '#data/mode';
@@ -50,7 +51,7 @@ export async function backupRestore(backup: unknown): Promise<boolean> {
     return false;
   }
   // What others have just added has to go as well.
-  await Promise.race([pullOnce(), new Promise((resolve) => setTimeout(resolve, NEWS_LIMIT_MS))]);
+  await settled(pullOnce(), NEWS_LIMIT_MS);
   const resumePulls = pausePulls();
   if (await ask(question(backup), { yes: 'Restore', danger: true })) {
     await replaceBusiness(backup, owner);
@@ -79,7 +80,7 @@ This REPLACES everything currently in the account — on this phone, in the clou
 
 async function replaceBusiness(backup: BackupSnapshot, owner: string): Promise<void> {
   const uncover = coverPage();
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await wait(50);
   const stored = await storeAll(backup, owner);
   if (stored) await drainOutbox(SEND_LIMIT_MS);
   else {

@@ -143,7 +143,9 @@ export function coachAnchor(
   element('coach-anchor').classList.remove('placed');
   // Screens still slide in, and what is above the element may still be drawn.
   setTimeout(() => {
-    if (shown?.id === id) place(target, fullWidth);
+    if (shown?.id !== id) return;
+    if (isInSight(target)) reveal(id, target, fullWidth);
+    else coachDismiss();
   }, PLACE_DELAY_MS);
   return true;
 }
@@ -155,11 +157,19 @@ function isInSight(target: HTMLElement): boolean {
   return (width > 0 || height > 0) && !surface?.inert;
 }
 
+function reveal(id: string, target: HTMLElement, fullWidth: boolean): void {
+  const follow = () => {
+    if (shown?.id !== id) return;
+    // The page may still scroll, and what arrives from the backend pushes the element down.
+    if (isInSight(target)) place(target, fullWidth);
+    requestAnimationFrame(follow);
+  };
+  follow();
+  element('coach-anchor').classList.add('placed');
+  element('coach-anchor-bubble').querySelector('button')?.focus({ preventScroll: true });
+}
+
 function place(target: HTMLElement, fullWidth: boolean): void {
-  if (!isInSight(target)) {
-    coachDismiss();
-    return;
-  }
   const layer = element('coach-anchor');
   const at = target.getBoundingClientRect();
   // On a desktop a screen is a drawer beside the page, and it may still slide in.
@@ -181,8 +191,6 @@ function place(target: HTMLElement, fullWidth: boolean): void {
   const left = Math.max(EDGE_PX, Math.min(start, layer.clientWidth - width - EDGE_PX));
   bubble.style.left = `${left}px`;
   bubble.style.top = `${bubbleTop(at, height)}px`;
-  layer.classList.add('placed');
-  bubble.querySelector('button')?.focus({ preventScroll: true });
 }
 
 /** Below the element, else above it, else in the middle of the window. */

@@ -19,6 +19,11 @@ import { crewList } from './crew-roster';
 
 /** In place of a job's copy: the phone has it as finished, or not at all. */
 export const CLOSED = 'closed';
+/**
+ * In place of a copy that was on its way when the member finished the job: where the job had been taken off
+ * the phone in between, it has opened it again.
+ */
+const UNCLEAR = 'unclear';
 
 /** The short form of something that is sent, to compare it with a later one. */
 export function shortForm(sent: object): string {
@@ -35,9 +40,15 @@ export function shortForm(sent: object): string {
 export function phoneHas(job: Job, connection = ''): string | undefined {
   const [here, noted] = [toldHere(job.id, connection), toldOf(job, connection)];
   const opened = Math.max(here?.opened ?? 0, noted?.opened ?? 0);
+  const last = isLater(here, noted) ? here : noted;
   const { railFinished: finished } = job;
-  if (finished?.connection === connection && finished.read >= opened) return CLOSED;
-  return isLater(here, noted) ? here?.as : noted?.as;
+  if (finished?.connection !== connection || finished.read < opened) return last?.as;
+  return last && last.as !== CLOSED && last.seq > finished.read ? UNCLEAR : CLOSED;
+}
+
+/** Whether only handing the job over again is sure to open it on the phone. */
+export function mayBeClosed(told: string | undefined): boolean {
+  return told === CLOSED || told === UNCLEAR;
 }
 
 /** What the records know as the last: another device's version of them may have won. */
@@ -129,7 +140,7 @@ function bringUpToDate(job: Job, link: RailLink): void {
   const copy = crewJobPayload(job);
   const as = shortForm(copy);
   if (told === as) return;
-  const type = told === undefined || told === CLOSED ? 'job.assigned' : 'job.updated';
+  const type = told === undefined || mayBeClosed(told) ? 'job.assigned' : 'job.updated';
   // Several devices may find it: the rail takes it once.
   void railPush(type, { job: copy }, `catchup_${id}_${seq}_${as}`, link);
 }

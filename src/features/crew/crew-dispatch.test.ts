@@ -85,6 +85,19 @@ test('a job that reached a phone after it was finished there leaves it again', (
   expect(sent()).toEqual(['job.removed c1 catchup']);
 });
 
+test('a job that a late change may have opened on the phone leaves it, or is handed over again', () => {
+  const railSentAs = { connection: 'c1', seq: 3, as: 'x', opened: 3 };
+  const railFinished = { connection: 'c1', read: 5 };
+  hold('jobs', [{ ...job, status: 'done', railSentAs, railFinished }]);
+  // Another device has taken the job off the phone, and this one, which didn't know, has put it back.
+  noteTold('job.removed', { jobId: 'j' }, 8, 'c1');
+  noteTold('job.updated', { job }, 9, 'c1');
+  crewCatchUp();
+  change('jobs', 'j', { status: 'confirmed' });
+  crewSyncJobById('j');
+  expect(sent()).toEqual(['job.removed c1 catchup', 'job.assigned c1 assign']);
+});
+
 test('only what has landed counts as sent, and a dead phone is told of once', async () => {
   await jobAssignTo('j', LEE);
   expect(toast).toHaveBeenLastCalledWith('Sent to Lee');

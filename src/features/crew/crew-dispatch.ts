@@ -10,7 +10,7 @@ import { railOutboxHas } from '#features/rail/rail-outbox';
 import { railPush } from '#features/rail/rail-push';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
-import { CLOSED, phoneHas } from './crew-catch-up';
+import { mayBeClosed, phoneHas } from './crew-catch-up';
 import { crewJobPayload } from './crew-payload';
 import { crewById, crewLabel } from './crew-roster';
 
@@ -112,7 +112,7 @@ export function crewSyncJob(job: Job): void {
   if (isClosed(job)) {
     const event = crewOccurrenceId('status-rm', id, assignedTo);
     void crewSendJob(assignedTo, 'job.removed', { jobId: id }, event);
-  } else if (phoneHas(job, crewById(assignedTo)?.connectionId) === CLOSED) {
+  } else if (mayBeClosed(phoneHas(job, crewById(assignedTo)?.connectionId))) {
     void crewAssign(job, assignedTo);
   } else {
     // One revision is one event, however often it's sent.

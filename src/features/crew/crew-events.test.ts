@@ -6,7 +6,9 @@ import { setSession } from '#data/session';
 import { railPush } from '#features/rail/rail-push';
 import type { RailLink } from '#features/rail/rail-connections';
 import { desktopNotify } from '#services/notifications';
+import { crewCatchUp, shortForm } from './crew-catch-up';
 import { railApplyCrewEvent } from './crew-events';
+import { crewJobPayload } from './crew-payload';
 
 vi.mock('#services/notifications', () => ({ desktopNotify: vi.fn() }));
 vi.mock('#features/rail/rail-push', () => ({ railPush: vi.fn(async () => 1) }));
@@ -38,6 +40,7 @@ function report(type: string, payload: object = {}, from: Partial<RailLink> = {}
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW });
   vi.mocked(desktopNotify).mockClear();
+  vi.mocked(railPush).mockClear();
   setSession({ access_token: 't', user: { id: 'owner' } });
   hold('jobs', [deck, { ...deck, id: 'other', assignedTo: 'owner/2' }]);
   hold('crew', [{ id: KIM, name: 'Kim', connectionId: 'c1', vehicleId: 'ute', _u: 1 }]);
@@ -129,6 +132,18 @@ test('what somebody has changed or removed since stays so when the events come a
   expect(find('jobs', 'j1')).toMatchObject({ status: 'confirmed', photos: [], lineItems: [] });
   expect(find('exps', `e_crew_${AT}`)).toMatchObject({ receiptUrl: null, amount: '44.00' });
   expect(lists.kms).toEqual([]);
+});
+
+test('a job that was finished again before this device heard of its opening goes back to the phone', () => {
+  hold('railConnections', [{ id: 'c1', token: 't', kind: 'employee', employeeId: KIM }]);
+  const sent = { connection: 'c1', seq: 5, as: shortForm(crewJobPayload(deck)), opened: 5 };
+  hold('jobs', [{ ...deck, railSentAs: sent, status: 'done' }]);
+  expect(report('job.done', { jobId: 'j1', read: 9 })).toBe(false);
+  change('jobs', 'j1', { status: 'confirmed' });
+  crewCatchUp();
+  expect(vi.mocked(railPush).mock.calls).toMatchObject([
+    ['job.assigned', { job: { id: 'j1' } }, expect.anything(), expect.anything()],
+  ]);
 });
 
 test('the last news of a former phone is the member’s, whatever their slot is by now', () => {

@@ -80,13 +80,19 @@ function finishJob(event: CrewReport): boolean {
   state(event, 'done');
   const job = find('jobs', textOf(payload.jobId));
   // Somebody may have opened it again since.
-  if (!job || isFinished(job) || isLogged(event, job, 'set-status')) return false;
+  if (!job || isLogged(event, job, 'set-status')) return false;
+  const railFinished = { connection, read: numberOf(payload.read) ?? job.railSentSeq ?? 0 };
+  if (isFinished(job)) {
+    // Where another device has opened it again in the meantime, the phone has to get it anew.
+    amend('jobs', job.id, { railFinished }, event.arrived);
+    return false;
+  }
   const day = localDayStr(new Date(at));
   const { date = day, doneAt = new Date(at).toISOString(), _log } = job;
   const fields: Partial<Job> = {
     status: 'done',
     doneAt,
-    railFinished: { connection, read: numberOf(payload.read) ?? job.railSentSeq ?? 0 },
+    railFinished,
     // Open-ended work would go on to stand on every day.
     ...(job.ongoing && !job.dateTo && { dateTo: date > day ? date : day }),
     _log: logged(event, _log, { a: 'set-status', f: 'done' }),

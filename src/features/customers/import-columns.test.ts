@@ -49,6 +49,13 @@ test('an e-mail address is no street address, and a mailing address no e-mail', 
   ]);
 });
 
+test('a phone number that a spreadsheet took for an amount can be rung again', () => {
+  expect(candidates('Name,Mobile\nAnna,412345678\nBob,1300 123')).toMatchObject([
+    { phone: '0412345678' },
+    { phone: '1300 123' },
+  ]);
+});
+
 test('first and last names are joined; a surname alone is nobody’s column', () => {
   const joined = candidates('Last Name,First Name\nReed,Anna\n,Bob\nLee,');
   expect(joined.map(({ name }) => name)).toEqual(['Anna Reed', 'Bob', 'Lee']);

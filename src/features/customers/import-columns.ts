@@ -79,6 +79,9 @@ const CONTAINED: Partial<Record<keyof typeof EXACT, RegExp>> = {
 
 const LONGEST_HEADER = 60;
 
+/** Where the 0 stood: spreadsheets take a phone number for an amount and drop it. */
+const LOST_ZERO = /^(?=[23478]\d{8}$)/;
+
 function _impNorm(header: string): string {
   return header.toLowerCase().replace(/[^a-z0-9]/g, '');
 }
@@ -131,7 +134,7 @@ export function _impBuild(
         (row[columns[field]] ?? '').trim().replace(/,?\s*\n\s*/g, ', ');
       return {
         name: `${cell('name')} ${cell('last')}`.trim(),
-        phone: cell('phone'),
+        phone: cell('phone').replace(LOST_ZERO, '0'),
         email: cell('email'),
         address: [cell('addr'), cell('addr2'), cell('city'), cell('state'), cell('post')]
           .filter(Boolean)

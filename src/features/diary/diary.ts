@@ -30,13 +30,27 @@ export function diaryScreens(): TemplateResult {
   ${emailPreviewScreen()}`;
 }
 
+/** Draws the diary that is open as it is by now; one whose record is gone stays as it was. */
+let drawOpen = (): void => {};
+
+export function refreshDiary(): void {
+  drawOpen();
+}
+
+function openDiary(draw: () => void): void {
+  drawOpen = draw;
+  draw();
+  openScreen(SCREEN);
+}
+
 export function openJobDiary(jobId: string): void {
+  if (find('jobs', jobId)) openDiary(() => drawJobDiary(jobId));
+  else toast('Job not found');
+}
+
+function drawJobDiary(jobId: string): void {
   const job = find('jobs', jobId);
-  if (!job) {
-    toast('Job not found');
-    return;
-  }
-  openDiary(buildJobDiary(jobId), customerOf(job) || 'Job', job.type || 'Job', job.date);
+  if (job) drawDiary(buildJobDiary(jobId), customerOf(job) || 'Job', job.type || 'Job', job.date);
 }
 
 /** Of a document that belongs to a job, the job's. */
@@ -44,13 +58,17 @@ export function openDocDiary(docId: string): void {
   const doc = find('docs', docId);
   if (!doc) toast('Document not found');
   else if (doc.jobId && find('jobs', doc.jobId)) openJobDiary(doc.jobId);
-  else {
-    const title = customerOf(doc) || doc.number || 'Diary';
-    openDiary(buildDocDiary(docId), title, doc.number, doc.date);
-  }
+  else openDiary(() => drawDocDiary(docId));
 }
 
-function openDiary(
+function drawDocDiary(docId: string): void {
+  const doc = find('docs', docId);
+  if (!doc) return;
+  const title = customerOf(doc) || doc.number || 'Diary';
+  drawDiary(buildDocDiary(docId), title, doc.number, doc.date);
+}
+
+function drawDiary(
   entries: readonly DiaryEntry[],
   title: string,
   what: string,
@@ -59,7 +77,6 @@ function openDiary(
   paint('jdiary-title', title);
   paint('jdiary-sub', [what, day && fmtDate(day)].filter(Boolean).join(' · '));
   paint('jdiary-body', entries.length ? diary(entries) : nothingYet());
-  openScreen(SCREEN);
   void _pqHydrate(element('jdiary-body'));
 }
 

@@ -67,12 +67,18 @@ test('a link is made once, and the one that another device has handed out stands
   ]);
 });
 
+test('of two links that devices make at once, the one stands that the backend heard of first', async () => {
+  fetchDouble.mockImplementation(async () => Response.json([{ token: 'first' }], { status: 201 }));
+  expect(await ensureApprovalTokenSaved(invoice)).toBe(true);
+  expect(lists.docs[1].payToken).toBe('first');
+});
+
 test('a link that finds no connection is registered later, unless its document is gone', async () => {
   fetchDouble.mockRejectedValue(new TypeError('Failed to fetch'));
   expect(await ensureApprovalTokenSaved(quote)).toBe('queued');
   expect(await ensureApprovalTokenSaved(quote)).toBe('queued');
   generateApprovalToken('d_gone');
-  await vi.waitFor(() => expect(queue()).toEqual(['d_1', 'd_gone']));
+  await expect.poll(queue).toEqual(['d_1', 'd_gone']);
   expect(toast).not.toHaveBeenCalled();
 
   fetchDouble.mockClear().mockImplementation(async () => new Response('busy', { status: 503 }));

@@ -104,9 +104,12 @@ async function register(docId: string, link: Link): Promise<Registered> {
   const row = { id: `${owner}_${docId}`, quote_id: docId, user_id: owner, ...link };
   const response =
     owner &&
-    (await sbFetch(`${SETTINGS.SB_URL}/rest/v1/vlm_approvals`, {
+    (await sbFetch(`${SETTINGS.SB_URL}/rest/v1/vlm_approvals?select=token`, {
       method: 'POST',
-      headers: { ...sbHeaders(), Prefer: 'resolution=merge-duplicates' },
+      headers: {
+        ...sbHeaders(),
+        Prefer: 'resolution=merge-duplicates,return=representation',
+      },
       body: JSON.stringify(row),
       signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
     }).catch(() => null));
@@ -116,6 +119,11 @@ async function register(docId: string, link: Link): Promise<Registered> {
   }
   if (response.ok) {
     _apqRemove(docId);
+    const [standing] = (await response.json().catch(() => [])) as Pick<Link, 'token'>[];
+    const field = link.status === 'pay' ? 'payToken' : 'approvalToken';
+    // Another device was first, and the customer may have its link.
+    if (standing && standing.token !== link.token)
+      amend('docs', docId, { [field]: standing.token });
     return true;
   }
   const reason = (await response.text()).slice(0, 80);

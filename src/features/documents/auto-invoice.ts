@@ -22,6 +22,7 @@ import { _stampQuoteInvoiced, unpricedCrewLineIdx } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
 import { buildInvoiceFromJob, invoicesOfJob } from './invoice-from-job';
+import { missingDetails } from './missing-details';
 import { emailWithPDF } from './send-document';
 
 export const autoInvoice = {
@@ -74,6 +75,7 @@ export function autoInvoiceModal(): TemplateResult {
         <h3 id="ai-title"></h3>
         <p class="soft" id="ai-subtitle"></p>
       </div>
+      <div id="ai-missing"></div>
       <div class="panel" id="ai-preview"></div>
       <p id="ai-email-row"></p>`,
     footer: html`<button type="button" class="btn quiet" @click=${() => closeM('m-autoinv')}>
@@ -92,6 +94,11 @@ function showOffer(invoice: Doc): void {
   const street = streetOf(invoice.siteAddress);
   paint('ai-title', 'Job Complete — Invoice Ready');
   paint('ai-subtitle', [invoice.customerName, street].filter(Boolean).join(' • '));
+  // The job keeps asking for its invoice on the Schedule.
+  paint(
+    'ai-missing',
+    missingDetails(invoice, () => closeM('m-autoinv')),
+  );
   paint('ai-preview', preview(invoice));
   paint('ai-send-btn', _autoInvHasEmail ? 'Send Invoice ➤' : 'Finish & send ➤');
   element('ai-edit-btn').hidden = !_autoInvHasEmail;

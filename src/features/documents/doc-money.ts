@@ -79,7 +79,7 @@ function correctPayments(doc: Draft<Doc>, before: Doc | null): void {
  * Two people may correct a payment before they hear of each other: under one id it's one correction.
  * It follows from the payment and from how often that was corrected.
  */
-function correctionId({ date, method }: Payment, payments: readonly Payment[]): string {
+export function correctionId({ date, method }: Payment, payments: readonly Payment[]): string {
   const earlier = payments.filter((entry) => entry.date === date && entry.method === method);
   return `fix_${earlier.length}_${date}_${method}`;
 }

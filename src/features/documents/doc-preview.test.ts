@@ -54,7 +54,7 @@ test.each([
   });
   const goOn = vi.fn();
   checkPhotosWarning(draft, goOn);
-  await vi.waitFor(() => expect(lists.docs).toEqual(now));
+  await expect.poll(() => lists.docs).toEqual(now);
   await Promise.resolve();
   expect(goOn.mock.calls).toEqual(sent);
 });

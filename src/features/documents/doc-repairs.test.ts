@@ -6,6 +6,7 @@ import {
   backfillQuoteInvoiceLinks,
   repairDocNumberClashes,
   repairSentInvoiceJobStates,
+  repairSettledTwice,
 } from './doc-repairs';
 
 beforeEach(() => {
@@ -76,9 +77,46 @@ test.each<{ job: Partial<Job>; invoice?: Partial<Doc>; closes: boolean }>([
   expect(lists.jobs[0].status).toBe(closes ? 'invoiced' : job.status);
 });
 
+const payment = (id: string, amount: number, hour: number, method = 'other') => ({
+  id,
+  amount,
+  date: `2026-02-03T0${hour}:00:00Z`,
+  method,
+});
+
+test.each([
+  ['a part payment', [payment('p', 40, 1, 'cash'), payment('rest_0', 100, 2)], 100],
+  ['a card payment', [payment('p', 100, 1, 'stripe'), payment('rest_0', 100, 2)], 100],
+  [
+    'two who knew different parts',
+    [40, 100, 60].map((sum, at) => payment(['p', 'rest_0', 'rest_1'][at]!, sum, at + 1)),
+    100,
+  ],
+  ['money that came later', [payment('rest_0', 100, 1), payment('p', 40, 2, 'cash')], 140],
+  ['money that was counted', [payment('p', 60, 1, 'cash'), payment('rest_1', 60, 2)], 120],
+])('an invoice marked paid beside %s', (_what, payments, amountPaid) => {
+  const paid = payments.reduce((sum, { amount }) => sum + amount, 0);
+  const items = [{ desc: 'Labour', qty: '1', price: '100' }];
+  hold('docs', [{ ...doc('d_1', 'INV-001', 'paid'), items, payments, amountPaid: paid }]);
+  repairSettledTwice();
+  repairSettledTwice();
+  expect(lists.docs[0]!.amountPaid).toBe(amountPaid);
+  const sum = lists.docs[0]!.payments!.reduce((total, { amount }) => total + Number(amount), 0);
+  expect(sum).toBe(amountPaid);
+});
+
 function status(to: string, t: number) {
   return { t, by: '', a: 'set-status', f: to };
 }
+
+test('an invoice that came back after its delete is that of its quote again', () => {
+  hold('docs', [
+    { ...doc('d_1', 'QT-001', 'sent'), type: 'quote', invoicedId: '' },
+    { ...doc('d_1_inv', 'INV-001'), quoteIds: ['d_1'] },
+  ]);
+  backfillQuoteInvoiceLinks();
+  expect(lists.docs[0]!.invoicedId).toBe('d_1_inv');
+});
 
 test('quotes find the invoice of their job, unpaid invoices the scope of their quote', () => {
   const quote: Doc = { ...doc('d_1', 'QT-001', 'approved'), type: 'quote', jobId: 'j_1' };

@@ -3,17 +3,21 @@
  * pass changes only what its rule names.
  */
 import { guarded } from '#core/guard';
-import { toNumber } from '#core/numbers';
-import type { Doc, Job } from '#core/types';
+import { docTotal } from '#core/money';
+import { toCents, toNumber } from '#core/numbers';
+import type { Doc, Job, Payment } from '#core/types';
 import { lists } from '#data/lists';
 import { amend } from '#data/records';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { advanceSeries } from '#features/jobs/job-series';
+import { SETTLEMENT, standingPayments } from './doc-figures';
+import { correctionId } from './doc-money';
 import { _docCreatedTs, counter, isProgressPayment } from './doc-record';
 
 /**
- * Ties approved quotes to the invoice that bills them. Older invoices don't say which those are:
- * then it's one that their job got after the approval.
+ * Ties quotes to the invoice that bills them: one that was deleted and came back, since somebody was
+ * working on it, would be made a second time. Older invoices don't say which quotes they bill: an
+ * approved one is billed by the invoice that its job got after the approval.
  */
 export function backfillQuoteInvoiceLinks(): void {
   const invoices = lists.docs.filter(({ type }) => type === 'invoice');
@@ -22,11 +26,15 @@ export function backfillQuoteInvoiceLinks(): void {
   );
   for (const quote of lists.docs) {
     const { id, type, status, jobId, invoicedId, approvedAt } = quote;
-    if (type !== 'quote' || status !== 'approved' || invoicedId) continue;
+    if (type !== 'quote' || invoicedId) continue;
     const approved = Date.parse(approvedAt ?? '') || _docCreatedTs(quote);
     const later = invoices.find(
       (invoice) =>
-        jobId && invoice.jobId === jobId && !invoice.quoteIds && _docCreatedTs(invoice) >= approved,
+        status === 'approved' &&
+        jobId &&
+        invoice.jobId === jobId &&
+        !invoice.quoteIds &&
+        _docCreatedTs(invoice) >= approved,
     );
     const invoiceId = billedBy.get(id) ?? later?.id;
     if (invoiceId) amend('docs', id, { invoicedId: invoiceId });
@@ -73,6 +81,32 @@ export function repairDocNumberClashes(): void {
       amend('docs', id, { number: `${prefix}-${counter(prefix)}` });
     }
   }
+}
+
+/**
+ * Whoever marks an invoice paid records all that was owing as far as their device knew. What had come in
+ * by then elsewhere is taken off again, or it would count as income twice.
+ */
+export function repairSettledTwice(): void {
+  for (const doc of lists.docs) {
+    const { payments = [], amountPaid } = doc;
+    const rest = payments.find((payment) => missedOthers(payment, payments));
+    const over = rest ? toCents(toNumber(amountPaid) - docTotal(doc)) : 0;
+    const standing = standingPayments(payments).find(({ date }) => date === rest?.date);
+    if (!rest || !standing || over <= 0) continue;
+    const amount = -Math.min(over, toNumber(standing.amount));
+    amend('docs', doc.id, {
+      payments: [...payments, { ...rest, id: correctionId(rest, payments), amount }],
+      amountPaid: toCents(toNumber(amountPaid) + amount),
+    });
+  }
+}
+
+/** The id of a payment that settles an invoice says how many there were before it. */
+function missedOthers({ id, date, method }: Payment, payments: readonly Payment[]): boolean {
+  if (!id?.startsWith(SETTLEMENT) || method !== 'other') return false;
+  const earlier = payments.filter((payment) => payment.date < date);
+  return earlier.length > Number(id.slice(SETTLEMENT.length));
 }
 
 /** Closes the jobs that stayed open although their invoice went out; answers how many. */

@@ -291,3 +291,16 @@ test('a delete keeps what a pull brought while it asked', async () => {
   await delDoc();
   expect(lists.docs.map(({ id }) => id)).toEqual(['d_2']);
 });
+
+test.each([
+  ['asks for its invoice again', { doneAt: '2026-02-03T05:00:00Z' }, [], 'done'],
+  ['goes on where it was billed before the work', {}, [], 'confirmed'],
+  ['stays invoiced by another invoice', {}, [{ ...invoice, id: 'd_2', jobId: 'j_1' }], 'invoiced'],
+])('the job of a deleted invoice %s', async (_, job, others, status) => {
+  hold('jobs', [{ id: 'j_1', status: 'invoiced', ...job }]);
+  hold('docs', [{ ...invoice, jobId: 'j_1' }, ...others]);
+  draft.editDocId = 'd_1';
+  vi.mocked(ask).mockResolvedValueOnce(true);
+  await delDoc();
+  expect(lists.jobs).toMatchObject([{ status }]);
+});

@@ -29,6 +29,7 @@ import { matchApproval, matchMoney } from './doc-money';
 import { _stampQuoteInvoiced, markLinkedJobInvoiced } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
+import { invoicesOfJob } from './invoice-from-job';
 import { emailWithPDF } from './send-document';
 
 /** The fields whose changes the history shows; the lines have entries of their own. */
@@ -189,10 +190,19 @@ function saveCustomer({ customerName = '', phone, custEmail }: FormFields): stri
 export async function delDoc(): Promise<void> {
   const id = draft.editDocId;
   if (!id || !(await ask('Delete this document?', { yes: 'Delete', danger: true }))) return;
+  const doc = find('docs', id);
   remove('docs', id);
   // What the invoice billed can be billed again; the field stays, as a sign that it was before.
   for (const quote of lists.docs.filter(({ invoicedId }) => invoicedId === id)) {
     change('docs', quote.id, { invoicedId: '' });
   }
+  if (doc?.type === 'invoice') guarded('job of a deleted invoice', () => billAgain(doc.jobId));
   closeScreen('m-doc');
+}
+
+/** A job that shows as invoiced, and has no invoice, would never be paid. */
+function billAgain(jobId?: string | null): void {
+  const job = find('jobs', jobId);
+  if (job?.status !== 'invoiced' || invoicesOfJob(job.id).length) return;
+  setJobStatus(job, job.doneAt ? 'done' : 'confirmed');
 }

@@ -6,9 +6,9 @@ import { html, nothing, type Paintable } from '#ui/paint';
 
 /**
  * Above a document's preview: what its customer will miss, and the way there. A new business may send
- * it all the same.
+ * it all the same. `leave` closes what would lie over the settings.
  */
-export function missingDetails({ type, depositRequired }: Doc): Paintable {
+export function missingDetails({ type, depositRequired }: Doc, leave?: () => void): Paintable {
   if (_personalSettingsKind()) return nothing;
   const { name, abn, acc, payid } = BIZ;
   const missing: string[] = [];
@@ -19,8 +19,12 @@ export function missingDetails({ type, depositRequired }: Doc): Paintable {
   if (!missing.length) return nothing;
   const list = new Intl.ListFormat('en-AU', { type: 'disjunction' }).format(missing);
   const section = isAboutBusiness ? 'm-set-business' : 'm-set-money';
+  const add = () => {
+    leave?.();
+    void openSetSection(section);
+  };
   return html`<p class="notice gold missing">
     <span>Your customer sees no ${list} here.</span>
-    <button type="button" class="btn small" @click=${() => openSetSection(section)}>Add</button>
+    <button type="button" class="btn small" @click=${add}>Add</button>
   </p>`;
 }

@@ -1,10 +1,10 @@
 /** The price list: a picker for the document editor, and a list to manage from the Saved tab. */
 import { toNumber } from '#core/numbers';
-import { freshId } from '#core/records';
+import { changedFields, freshId } from '#core/records';
 import { fmtPrice } from '#core/text';
 import type { SavedItem } from '#core/types';
 import { lists } from '#data/lists';
-import { find, put, remove } from '#data/records';
+import { change, find, put, remove } from '#data/records';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
@@ -15,8 +15,9 @@ import { emptyLine, renderLI } from './doc-lines';
 
 /** The screen was opened without a document to add items to. */
 let _prodsManage = false;
-/** The item in the form; null for a new one. */
+/** The item in the form, null for a new one, and what the form showed of it. */
 let edited: SavedItem | null = null;
+let shown: Partial<ReturnType<typeof formFields>> = {};
 
 export function savedItemsScreen(): TemplateResult {
   const onSubmit = (event: Event) => {
@@ -132,21 +133,24 @@ function addProdToDoc(id: string): void {
   toast(`Added ${qty}× ${item.desc}`);
 }
 
-function saveProd(): void {
-  const fields = {
+function formFields() {
+  return {
     desc: control('p-desc').value.trim(),
     price: toNumber(control('p-price').value),
     qty: toNumber(control('p-qty').value) || 1,
   };
+}
+
+function saveProd(): void {
+  const fields = formFields();
   if (!fields.desc) {
     toast('Description required');
     flashField('p-desc');
     return;
   }
-  const id = edited?.id ?? freshId('p_');
-  const stored = find('prods', id);
   // An item that was deleted meanwhile stays deleted.
-  if (!edited || stored) put('prods', { ...stored, id, ...fields });
+  if (edited) change('prods', edited.id, changedFields(shown, fields));
+  else put('prods', { id: freshId('p_'), ...fields });
   clearProdForm();
 }
 
@@ -167,6 +171,7 @@ function fillForm(item: SavedItem | null): void {
   control('p-desc').value = item?.desc ?? '';
   control('p-price').value = String(item?.price ?? '');
   control('p-qty').value = item ? String(toNumber(item.qty) || 1) : '';
+  shown = formFields();
 }
 
 function delProd(id: string): void {

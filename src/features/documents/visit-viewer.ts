@@ -1,6 +1,7 @@
 /** A booked site visit: what the owner needs on the way and on site, before the quote is priced. */
 import { fmtDate, fmtTime } from '#core/days';
 import { guarded } from '#core/guard';
+import { editedNote } from '#core/records';
 import type { Doc } from '#core/types';
 import { logChanges } from '#data/change-log';
 import { customerOf } from '#data/names';
@@ -160,9 +161,10 @@ function startInlineVisitNote({ visitNotes = '' }: Doc): void {
 function saveInlineVisitNote(docId: string): void {
   const doc = find('docs', docId);
   if (!doc || visit.writing === null) return;
-  const visitNotes = control(NOTE_FIELD).value.trim();
+  const typed = control(NOTE_FIELD).value.trim();
   // Left as it was, it must not undo what another device has written meanwhile.
-  if (visitNotes !== visit.writing) {
+  if (typed !== visit.writing) {
+    const visitNotes = editedNote(visit.writing, typed, doc.visitNotes);
     put('docs', logChanges(doc, { ...doc, visitNotes }, ['visitNotes']));
   }
   visit.writing = null;

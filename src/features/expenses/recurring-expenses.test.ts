@@ -116,6 +116,25 @@ test('two devices make the same entry, and neither beats what somebody changed i
   expect(latest()).toMatchObject({ id, _u: 1 });
 });
 
+test('two people who set up one series, or delete two of its entries, have one series', () => {
+  hold('exps', [PHONE]);
+  startSeries(PHONE, 'monthly');
+  const entries = lists.exps.map(({ id }) => id);
+  hold('exps', [PHONE]);
+  startSeries(PHONE, 'monthly');
+  expect(lists.exps.map(({ id }) => id)).toEqual(entries);
+
+  deleteEntry(latest());
+  // Somebody else has deleted the one before, and that must stay so.
+  expect(latest()._u).toBe(2);
+  hold(
+    'exps',
+    lists.exps.filter((entry) => entry !== latest()),
+  );
+  liveOn('2026-04-20');
+  expect(days()).toEqual(['2026-01-31']);
+});
+
 test('a device that is still asking for news waits: somebody may have stopped the series', () => {
   startSeries(PHONE, 'monthly');
   setPushGate(false);

@@ -3,11 +3,10 @@
  * that no figure ever holds a cost that isn't due.
  */
 import { _localDay, localDayStr, todayStr } from '#core/days';
-import { freshId } from '#core/records';
 import type { Expense, StoppedSeries } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { _sbPulled, SB_ENABLED } from '#data/mode';
-import { change, find, put, remove, seed } from '#data/records';
+import { amend, find, put, remove, seed } from '#data/records';
 import { supRestricted } from '#data/session';
 import { dk } from '#data/store';
 import { writeText } from '#data/storage';
@@ -60,7 +59,8 @@ export function startSeries(expense: Expense, recurFreq: SeriesFrequency): numbe
     ...expense,
     recurring: true,
     recurFreq,
-    seriesId: freshId('se_'),
+    // Two people may set it up before they hear of each other: each cost counts once.
+    seriesId: `se_${expense.id}`,
     seriesStart: expense.date,
   };
   put('exps', first);
@@ -128,10 +128,10 @@ export function deleteEntry({ id, seriesId }: Expense): void {
   const entries = entriesOf(seriesId ?? '');
   const seriesDoneTo = doneToOf(entries);
   remove('exps', id);
-  // The series would make its latest entry again.
   const others = entries.filter((entry) => entry.id !== id);
-  if (others.length && doneToOf(others) < seriesDoneTo)
-    change('exps', others.at(-1)!.id, { seriesDoneTo });
+  if (doneToOf(others) >= seriesDoneTo) return;
+  // The series would make its latest entry again. Somebody else may be deleting any of the others.
+  for (const other of others) amend('exps', other.id, { seriesDoneTo });
 }
 
 /** Stopped first: another device may hold entries that this one hasn't heard of. */

@@ -17,6 +17,7 @@ export function recurDelSheet(): TemplateResult {
     id: SHEET,
     title: 'Recurring expense',
     z: 400,
+    sheet: true,
     body: html`<p>This expense repeats. What would you like to do?</p>
       ${choice('Stop recurring', 'Keep all existing records, create no new ones', recurStopSeries)}
       ${choice('Delete this one', 'Remove just this single entry', recurDelOne)}

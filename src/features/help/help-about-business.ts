@@ -196,10 +196,11 @@ export const ABOUT_BUSINESS = [
         'gst 10% tax included',
         'remove gst from bill',
         'charge gst to customer',
+        'accounting method cash or accruals',
       ],
       roles: FULL_ACCESS,
       answer:
-        'Use the switch “Settings → Money → Registered for GST” and tap “Save Settings”. New quotes and invoices follow it. For a single one, choose “No GST” or “Include GST (10%)” on its form.',
+        'Use the switch “Settings → Money → Registered for GST” and tap “Save Settings”. New quotes and invoices follow it; for a single one, choose “No GST” or “Include GST (10%)” on its form. Below the switch, “Cash” or “Accruals” says when GST counts.',
     },
     {
       id: 'SET-006',

@@ -351,7 +351,7 @@ export const ABOUT_DOCUMENTS = [
       ],
       roles: FULL_ACCESS,
       answer:
-        'Yes. Tick “Settings → Money → Chase overdue invoices”, and customers who are late get an email. Record bank transfers as they come in, or somebody who has paid is chased too.',
+        'Yes. Tick “Settings → Money → Chase overdue invoices”, and customers who are late get an email once a week, for four weeks. Record bank transfers as they come in, or somebody who has paid is chased too.',
     },
     {
       id: 'PAY-009',

@@ -154,7 +154,7 @@ export const ABOUT_TEAM = [
       ],
       roles: FULL_ACCESS,
       answer:
-        'Tap “Settings → Team → Manage crew”, then “Replace phone” beside the name, and read out the new code. The old phone stops at once; jobs, hours and trips move across.',
+        'Tap “Settings → Team → Manage crew”, then “Replace phone” beside the name, and read out the new code. The old phone stops at once; jobs, hours and trips move across. A timer that still ran on it goes on until you put in its finish on the job’s screen.',
     },
     {
       id: 'CREW-013',

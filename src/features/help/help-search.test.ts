@@ -61,6 +61,7 @@ const ASKED: Record<string, string[]> = {
   'SET-005': [
     'I’m not registered for GST, turn it off',
     'why is it adding ten percent gst to everthing',
+    'how do I change the accounting method to acruals',
   ],
   'SET-006': [
     'give customers fourteen days to pay',

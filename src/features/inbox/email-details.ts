@@ -78,6 +78,9 @@ const TAX_NUMBER = /[\s,]*\b(?:abn|acn)\b.*$/i;
 const NAMED = /^(?:your |full )?name\s*[:\t]\s*(\S.{1,58})$/im;
 const PERSON = /^\p{Lu}[\p{L}'’-]+(?: \p{Lu}[\p{L}'’-]+){1,2}$/u;
 const JOB_TITLE = /\b(?:manager|officer|assistant|coordinator|administrator|director|team|desk)\b/i;
+/** "Estimator, Fig Tree Homes" */
+const POSITION =
+  /^[^,]{0,40}\b(?:manager|officer|assistant|coordinator|administrator|director|estimator|supervisor)\b[^,]{0,20},\s*/i;
 const LONGEST_DUE = 40;
 const LONGEST_NAME = 60;
 
@@ -184,7 +187,9 @@ function customerName(
   // The agency pays, not whoever writes for it.
   const company =
     isBusiness &&
-    said.map((part) => part.replace(TAX_NUMBER, '').trim()).find((part) => readsLike(part, label));
+    said
+      .map((part) => part.replace(TAX_NUMBER, '').replace(POSITION, '').trim())
+      .find((part) => readsLike(part, label));
   if (company) return company;
   const isMailbox =
     _isGenericMailbox(name) ||

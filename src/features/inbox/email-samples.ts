@@ -684,4 +684,21 @@ Vale Plumbing
       jobType: 'ceiling patch',
     },
   },
+  {
+    name: 'a builder’s estimator, whose position stands before the company',
+    sender: 'tenders@figtreehomes.example',
+    subject: 'RFQ - townhouses, please quote by Friday',
+    text: `Hello,
+
+Can you please quote the fit-off of six townhouses at Lot 5 Samford Road, Ferny Hills QLD 4055?
+
+Regards
+Nina Patel
+Estimator, Fig Tree Homes Pty Ltd
+`,
+    reads: {
+      from: 'Fig Tree Homes Pty Ltd',
+      address: 'Lot 5 Samford Road, Ferny Hills QLD 4055',
+    },
+  },
 ];

@@ -1,5 +1,6 @@
 /** The notes of the open job, written where they stand. */
 import { guarded } from '#core/guard';
+import { editedNote } from '#core/records';
 import type { Job } from '#core/types';
 import { logChanges } from '#data/change-log';
 import { find, put } from '#data/records';
@@ -37,9 +38,10 @@ function startInlineNote({ notes = '' }: Job): void {
 function saveInlineNote(jobId: string): void {
   const job = find('jobs', jobId);
   if (!job || jobNote.writing === null) return;
-  const notes = control(FIELD).value.trim();
+  const typed = control(FIELD).value.trim();
   // Left as they were, they must not undo what another device has written meanwhile.
-  if (notes !== jobNote.writing) {
+  if (typed !== jobNote.writing) {
+    const notes = editedNote(jobNote.writing, typed, job.notes);
     put('jobs', logChanges(job, { ...job, notes }, ['notes']));
     guarded('job to its crew member', () => crewSyncJobById(jobId));
   }

@@ -1,6 +1,5 @@
 import { kmDayOf } from '#core/days';
 import { guarded } from '#core/guard';
-import { freshId } from '#core/records';
 import type { Job, SeriesFrequency } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
 import { find, put, putShared } from '#data/records';
@@ -94,9 +93,10 @@ function logged(before: Job | null, job: Job): Job {
   return before ? logLines(before.lineItems, job.lineItems, changed) : changed;
 }
 
-function newSeries({ date }: Job): Partial<Job> {
+function newSeries({ id, date }: Job): Partial<Job> {
   return {
-    seriesId: freshId('s_'),
+    // The same for whoever else lets the job recur at the same time.
+    seriesId: `s_${id}`,
     seriesFreq: control('j-freq').value as SeriesFrequency,
     seriesStart: date,
     seriesHidden: false,

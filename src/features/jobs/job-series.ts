@@ -32,6 +32,7 @@ const OF_ONE_VISIT = [
   'railWorkOrderNo',
   'railAgency',
   'railLoggedBy',
+  'railManager',
   '_u',
   '_by',
   '_when',

@@ -3,6 +3,7 @@ import { guarded } from '#core/guard';
 import { isEmployeeDevice } from '#data/roles';
 import { SB_SESSION } from '#data/session';
 import { empOpenJob } from '#crew-phone/phone-job';
+import { empShow } from '#crew-phone/phone-shell';
 import { openCrewMsg } from '#features/crew/crew-messages';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { viewVisit } from '#features/documents/visit-viewer';
@@ -35,7 +36,7 @@ const OPENERS: Readonly<Record<string, (target: Required<ClickTarget>) => void>>
   dailysummary: openWrapup,
   notifs: openNotifs,
   crewmsg: ({ id }) => openCrewMsg(id),
-  empjob: ({ id }) => empOpenJob(id),
+  empjob: ({ id }) => openCrewJob(id),
 };
 
 export function openClicked({ kind, id = '', jobId = '' }: ClickTarget): void {
@@ -44,6 +45,13 @@ export function openClicked({ kind, id = '', jobId = '' }: ClickTarget): void {
   if (Object.hasOwn(OPENERS, kind)) {
     guarded('notice click', () => OPENERS[kind]!({ kind, id, jobId }));
   }
+}
+
+/** Somebody may have left the crew since, and be signed in to a business of their own. */
+function openCrewJob(id: string): void {
+  if (!isEmployeeDevice()) return;
+  empShow('today');
+  empOpenJob(id);
 }
 
 /** Screens that hold nothing to lose. */

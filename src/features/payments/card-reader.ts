@@ -1,5 +1,6 @@
 /** An Android phone as a card reader: one payment, from finding the reader to the backend's yes. */
 import type { Doc } from '#core/types';
+import { wait } from '#core/waits';
 import { sbFetch, sbHeaders } from '#data/backend-client';
 import { BIZ } from '#data/business';
 import { plugin } from '#platform/browser-adapter';
@@ -85,7 +86,7 @@ async function findReader(reader: CardReader, locationId: string): Promise<unkno
   });
   reader.discoverReaders({ type: ttpConnectType, locationId }).catch(() => {});
   for (let check = 0; check < DISCOVERY_CHECKS && !found.readers; check++) {
-    await new Promise((resolve) => setTimeout(resolve, DISCOVERY_CHECK_MS));
+    await wait(DISCOVERY_CHECK_MS);
   }
   listener.remove();
   if (!found.readers) throw new Error('Discovery timed out (no reader event)');

@@ -20,6 +20,7 @@ export function photoScreens(): TemplateResult {
       title: 'Add Photo',
       titleId: 'picker-label-text',
       z: 450,
+      sheet: true,
       body: html`
         <button type="button" class="btn wide" @click=${pickerTakePhoto}>
           ${ICO.camera}Take Photo

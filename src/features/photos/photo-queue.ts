@@ -1,5 +1,6 @@
 import { freshId } from '#core/records';
 import type { Photo, PhotoLabel } from '#core/types';
+import { settled } from '#core/waits';
 import { _isDemoMode, _sbPulled } from '#data/mode';
 import { SB_SESSION } from '#data/session';
 import { takenOver } from '#data/storage';
@@ -135,7 +136,7 @@ export async function photosLeftHere(limitMs: number): Promise<number> {
       .length;
   };
   if (!(await count())) return 0;
-  await Promise.race([flushPhotoQueue(), new Promise((resolve) => setTimeout(resolve, limitMs))]);
+  await settled(flushPhotoQueue(), limitMs);
   return count();
 }
 

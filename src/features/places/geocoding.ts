@@ -2,6 +2,7 @@
 import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import type { Coordinates, Job } from '#core/types';
+import { wait } from '#core/waits';
 import { lists } from '#data/lists';
 import { _sbPulled, SB_ENABLED } from '#data/mode';
 import { amend, find } from '#data/records';
@@ -52,8 +53,8 @@ function wasMissed(key: string): boolean {
 }
 
 async function takeTurn(address: string, key: string): Promise<void> {
-  const wait = _geoLastAt + GEO_MIN_GAP - Date.now();
-  if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
+  const pause = _geoLastAt + GEO_MIN_GAP - Date.now();
+  if (pause > 0) await wait(pause);
   _geoLastAt = Date.now();
   const place = await lookUp(address);
   const waiting = _geoInflight.get(key) ?? [];

@@ -1,5 +1,6 @@
 /** Weeds doubtful places out of the address book, little by little and unasked. */
 import type { SavedAddress } from '#core/types';
+import { wait } from '#core/waits';
 import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
 import { _saLoose, _saNorm } from './address-keys';
@@ -33,10 +34,10 @@ export async function savedAddressMigrate(): Promise<void> {
 
   _saMigrationRunning = true;
   try {
-    await pause(START_DELAY_MS);
+    await wait(START_DELAY_MS);
     for (const { id } of unchecked) {
       if (!(await checkPlace(id))) return;
-      await pause(PAUSE_MS);
+      await wait(PAUSE_MS);
     }
   } finally {
     _saMigrationRunning = false;
@@ -115,8 +116,4 @@ function streetPart({ address }: SavedAddress): string {
   const loose = _saLoose(address);
   const street = /^.*?\b(?:st|rd|dr|ave|tce|pde|hwy|ct|pl)\b/.exec(loose)?.[0];
   return (street ?? loose.replace(/\b(?:qld|nsw|vic|tas|sa|wa|nt|act)\b.*/, '')).trim();
-}
-
-function pause(time: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, time));
 }

@@ -2,7 +2,7 @@
 import type { Coordinates, SavedAddress } from '#core/types';
 import { HOME_COORDS } from '#data/business';
 import { lists } from '#data/lists';
-import { amend, find, put } from '#data/records';
+import { amend, find, putShared } from '#data/records';
 import { _saConfidence, SURE_ENOUGH } from './address-confidence';
 import { _saKeys, _saLoose, _saNorm, savedAddressId } from './address-keys';
 import type { Bias, GeocodeHit } from './route-service';
@@ -85,8 +85,9 @@ export function _saStore(
     amend('savedAddrs', id, { address: latest, lat, lng, uses: (known.uses ?? 0) + 1, lastUsed });
   } else {
     const label = address.split(',', 1)[0]!.trim() || address;
-    const aliases = [address];
-    put('savedAddrs', { id, key, label, address, lat, lng, uses: 1, lastUsed, aliases });
+    const entry = { id, key, label, address, lat, lng, uses: 1, lastUsed, aliases: [address] };
+    // Somebody else may just have given this place a nickname.
+    putShared('savedAddrs', entry, entry);
   }
   if ('placeId' in place && place.placeId) {
     _saVerifyRecord(find('savedAddrs', id), address, place, _saBias());

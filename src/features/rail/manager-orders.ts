@@ -25,12 +25,16 @@ const RAIL_INBOUND_STATUS = new Map<string, 'confirmed' | 'cancelled'>([
 const SETTLED: readonly Doc['status'][] = ['approved', 'cancelled', 'void'];
 
 /** Makes a job of a work order; false when it has one already. */
-export function railApplyJobCreated(order: Received<ManagerToOwner['job.created']> = {}): boolean {
+export function railApplyJobCreated(
+  order: Received<ManagerToOwner['job.created']> = {},
+  manager = '',
+): boolean {
   const repairId = textOf(order.repair_id);
   if (!repairId) return false;
   const id = `j_rail_${repairId}`;
   if (find('jobs', id)) return false;
-  seed('jobs', jobOf(id, repairId, order));
+  seed('jobs', { ...jobOf(id, repairId, order), railManager: manager });
+  if (!find('jobs', id)) return false;
   guarded('place of a work order', () => geoStampJob(id));
   // A job as it was sent is nothing to report.
   noteReported(repairId, repairStatus({ status: 'pending' }));

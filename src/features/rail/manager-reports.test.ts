@@ -4,7 +4,12 @@ import { hold } from '#data/lists';
 import { change } from '#data/records';
 import { removeKey } from '#data/storage';
 import { railCall } from './rail-call';
-import { railSendInvoice, railSendQuote, railSyncStatuses } from './manager-reports';
+import {
+  railJobForDoc,
+  railSendInvoice,
+  railSendQuote,
+  railSyncStatuses,
+} from './manager-reports';
 
 vi.mock('./rail-call');
 
@@ -54,6 +59,20 @@ test('a job tells each status that the property manager has a word for, once', a
     'paid',
   ]);
   expect(new Set(told.map(({ client_event_id }) => client_event_id)).size).toBe(told.length);
+});
+
+test('a new property manager hears nothing of what came from the one before', async () => {
+  hold('railConnections', [{ id: 'pm', token: 't', name: 'New & Co' }]);
+  hold('jobs', [
+    { ...job, status: 'done', railManager: 'Old & Co' },
+    { id: 'j_2', railRepairId: 'r2', status: 'done', railManager: 'New & Co' },
+  ]);
+  expect([railJobForDoc({ jobId: 'j_1' }), railJobForDoc({ jobId: 'j_2' })?.id]).toEqual([
+    null,
+    'j_2',
+  ]);
+  railSyncStatuses();
+  expect(await sent()).toMatchObject([{ payload: { repair_id: 'r2' } }]);
 });
 
 test('what didn’t arrive is told again, once', async () => {

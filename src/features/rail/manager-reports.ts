@@ -6,7 +6,7 @@ import type { Doc, Job, JobStatus } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
 import { SETTINGS } from '#platform/build-settings';
-import { railLinked } from './rail-connections';
+import { railLinked, railPmConn } from './rail-connections';
 import { waitingEvents } from './rail-outbox';
 import { railPush } from './rail-push';
 import { _railSentMap, reportedOf } from './rail-reported';
@@ -42,6 +42,7 @@ export function railSyncStatuses(): void {
     // As it arrived: another device has taken it in.
     const isUntouched = !known && job.status === 'pending';
     if (!job.railRepairId || !status || known === status || isUntouched) continue;
+    if (isOfAnotherManager(job)) continue;
     if (!isWaiting(job.railRepairId, status)) guarded('job status', () => railPushStatus(job));
   }
 }
@@ -66,7 +67,13 @@ async function railPushStatus(job: Job): Promise<number | boolean> {
 /** The job of a document when it came from a property manager: its documents go there, too. */
 export function railJobForDoc(doc: Pick<Doc, 'jobId'>): Job | null {
   const job = find('jobs', doc.jobId);
-  return job?.railRepairId ? job : null;
+  return job?.railRepairId && !isOfAnotherManager(job) ? job : null;
+}
+
+/** The business has changed its property manager since: the new one must not get what isn't theirs. */
+function isOfAnotherManager({ railManager }: Job): boolean {
+  const link = railPmConn();
+  return !!link && !!railManager && railManager !== link.name;
 }
 
 /** Sends an invoice, with a link to its PDF where that can be hosted. */

@@ -1,12 +1,18 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { hold, lists } from '#data/lists';
+import { EMPLOYEE_MODE_KEY } from '#data/roles';
 import { removeKey, writeText } from '#data/storage';
 import { railAddConn, railConnById, railConns, railRemoveConn } from './rail-connections';
 
 const crew = { connection_id: 'c1', token: 't', kind: 'employee', employeeId: 'crew/1' } as const;
 
+vi.mock('#platform/browser-adapter', async (original) => ({
+  ...(await original<object>()),
+  IS_WEB_APP: false,
+}));
+
 beforeEach(() => {
-  for (const key of ['vlm_rail_v2', 'vlm_rail']) removeKey(key);
+  for (const key of ['vlm_rail_v2', 'vlm_rail', EMPLOYEE_MODE_KEY]) removeKey(key);
   hold('railConnections', []);
   hold('railInvites', []);
 });
@@ -43,4 +49,11 @@ test('only the business’s own end is shared with its other devices', () => {
   railAddConn(crew);
   expect(lists.railConnections).toMatchObject([{ id: 'c1', employeeId: 'crew/1' }]);
   expect(railConnById('c1')).toMatchObject({ cursor: 0 });
+});
+
+test('a crew phone speaks for its own member, also where a business was left on it', () => {
+  hold('railConnections', [{ ...crew, id: 'c1' }]);
+  railAddConn({ ...crew, connection_id: 'c2', employeeId: 'crew/2' });
+  writeText(EMPLOYEE_MODE_KEY, '1');
+  expect(railConns()).toMatchObject([{ connection_id: 'c2' }]);
 });

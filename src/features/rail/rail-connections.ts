@@ -2,6 +2,7 @@ import type { RailConnection } from '#core/types';
 import { guarded } from '#core/guard';
 import { lists } from '#data/lists';
 import { amend, find, remove, seed } from '#data/records';
+import { isEmployeeDevice } from '#data/roles';
 import { pushConnAdded } from '#features/notices/push-knock';
 import {
   _railPatchLocal,
@@ -43,7 +44,10 @@ export type NewLink = Partial<RailLink> & { jti?: string };
 export function railConns(): RailLink[] {
   // Older connections are records only once the device state has been read.
   const { empConns, local } = _railV3();
-  return [...lists.railConnections, ...empConns].flatMap((connection) =>
+  // The business of somebody who was signed in before may still lie on a crew phone: with the tokens of
+  // its crew, the member's hours would go to somebody else.
+  const held = isEmployeeDevice() ? empConns : [...lists.railConnections, ...empConns];
+  return held.flatMap((connection) =>
     connection.id && connection.token ? _railCompose(connection, local[connection.id]) : [],
   );
 }

@@ -1,6 +1,7 @@
 import { guarded } from '#core/guard';
 import type { RailInvite } from '#core/types';
 import { sbRefreshToken } from '#data/backend-client';
+import { isEmployeeDevice } from '#data/roles';
 import { SB_SESSION } from '#data/session';
 import { _settingsFlat } from '#data/settings-store';
 import { plugin } from '#platform/browser-adapter';
@@ -118,6 +119,8 @@ async function issueLink(kind: LinkKind): Promise<RailAnswer<IssuedLink>> {
 
 /** Asks once about every invite. Answers how many have become connections. */
 export async function railPollLink(): Promise<number> {
+  // The invites that lie on a crew phone are of a business that it doesn't work for as its owner.
+  if (isEmployeeDevice()) return 0;
   let linked = 0;
   for (const invite of railWatched()) {
     const { jti, tok } = invite;

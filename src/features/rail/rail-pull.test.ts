@@ -64,6 +64,13 @@ test('every page is read in one sweep, and what came from whom decides who takes
   expect(await railPull()).toBe(0);
 });
 
+test('an order with an id that the backend would refuse is left out', async () => {
+  logs.pm = [event('job.created', { ...order, repair_id: 'r'.repeat(3000) })];
+  expect(await railPull()).toBe(0);
+  expect([lists.jobs, railCursorFor('pm')]).toEqual([[], 1]);
+  expect(toast).not.toHaveBeenCalled();
+});
+
 test('a page that fails is read again, and the others go on', async () => {
   logs.crew = [event('line.added'), event('job.done')];
   logs.pm = [event('job.created', order)];

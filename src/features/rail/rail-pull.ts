@@ -1,5 +1,6 @@
 import { guarded } from '#core/guard';
 import { arrivedAt, type RailEvent } from '#core/rail-events';
+import { settled } from '#core/waits';
 import { _isDemoMode } from '#data/mode';
 import { amend, find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
@@ -86,7 +87,7 @@ export async function railPull(): Promise<number> {
 
 /** An event must meet the records as they are: on another device its job may have been invoiced since. */
 async function recordsFirst(): Promise<void> {
-  await Promise.race([pullOnce(), new Promise((resolve) => setTimeout(resolve, RECORDS_MS))]);
+  await settled(pullOnce(), RECORDS_MS);
 }
 
 /**
@@ -240,7 +241,7 @@ function shareProgress({ connection_id: id }: RailLink, cursor: number): void {
 export function railApplyEvent(event: RailEvent, link: RailLink): boolean {
   if (!event.type) return false;
   if (link.kind === 'employee') return railApplyEmployeeEvent(event, link);
-  if (event.type === 'job.created') return railApplyJobCreated(event.payload);
+  if (event.type === 'job.created') return railApplyJobCreated(event.payload, link.name);
   if (event.type === 'status.changed') {
     return railApplyStatusChanged(event.payload, arrivedAt(event));
   }

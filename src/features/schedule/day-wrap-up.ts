@@ -46,7 +46,7 @@ export function openWrapup(): void {
   openScreen('m-wrapup');
 }
 
-function renderWrapup(): void {
+export function renderWrapup(): void {
   const { jobsDone, invoiced, km, quotesAttn } = wrapupStats();
   const day = new Intl.DateTimeFormat('en-AU', { weekday: 'long', day: 'numeric', month: 'long' });
   paint(

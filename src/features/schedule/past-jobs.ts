@@ -77,6 +77,11 @@ export function pastJobsScreen(): TemplateResult {
 }
 
 export function openPastJobs(): void {
+  renderPastJobs();
+  openScreen(SCREEN);
+}
+
+export function renderPastJobs(): void {
   const jobs = pastCompletedJobs(todayStr());
   paint(
     'past-jobs',
@@ -84,7 +89,6 @@ export function openPastJobs(): void {
       ? html`${jobs.map(pastRow)}`
       : emptyState('clock', 'No completed jobs', 'Jobs you complete will appear here for 14 days.'),
   );
-  openScreen(SCREEN);
 }
 
 function pastRow(job: Job): TemplateResult {

@@ -1,5 +1,6 @@
 /** Finds records by words that may stand anywhere in them. */
 import type { Customer, Doc, Expense, Job, LineItem, StoredRecord } from '#core/types';
+import { wait } from '#core/waits';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
 import { supRestricted } from '#data/session';
@@ -69,7 +70,7 @@ async function readSlices<T extends StoredRecord>(
 ): Promise<void> {
   for (let start = 0; start < records.length; start += SLICE) {
     for (const record of records.slice(start, start + SLICE)) textOf(record, fields);
-    await new Promise((resolve) => setTimeout(resolve));
+    await wait(0);
   }
 }
 

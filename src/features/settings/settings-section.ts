@@ -26,6 +26,14 @@ export function saveChanges(fields: SettingsPatch): void {
 
 /** A setting of several parts: those that were changed here, on top of what the others are by now. */
 function withOthers(value: unknown, before: unknown, now: unknown): unknown {
+  if (Array.isArray(value) && Array.isArray(before) && Array.isArray(now)) {
+    const isIn = (list: readonly unknown[], entry: unknown) =>
+      list.some((other) => inOrder(other) === inOrder(entry));
+    return [
+      ...value.filter((entry) => isIn(now, entry) || !isIn(before, entry)),
+      ...now.filter((entry) => !isIn(before, entry) && !isIn(value, entry)),
+    ];
+  }
   if (!isObject(value) || !isObject(before) || !isObject(now)) return value;
   const changed = Object.entries(value).filter(
     ([part, said]) => inOrder(said) !== inOrder(before[part]),

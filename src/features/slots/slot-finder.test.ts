@@ -72,7 +72,8 @@ test.each<[string, SlotSearch, string[]]>([
   ['a day off that is named', { fromDate: SATURDAY, toDate: SATURDAY }, ['27 07:00']],
   ['a day beyond the horizon', { fromDate: '2027-01-01' }, ['02 07:00']],
   ['a length that no day has', { durMins: 600 }, []],
-  ['afternoons', { toDate: MONDAY, partOfDay: 'afternoon' }, []],
+  ['an afternoon after a free morning', { toDate: MONDAY, partOfDay: 'afternoon' }, ['22 12:00']],
+  ['an afternoon that is too short', { toDate: MONDAY, partOfDay: 'afternoon', durMins: 360 }, []],
 ])('%s', (_, search, found) => {
   expect(starts(search)).toEqual(found);
 });

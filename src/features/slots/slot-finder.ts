@@ -82,9 +82,12 @@ export function slotAutoFind(search: SlotSearch): SlotsFound {
     const items = takenOnDate(date, excludeId, who);
     for (const gap of slotGaps(date, items)) {
       const travel = slotTravel(gap, items, target, home);
-      const startMins = gap.s + (travel.inMins ?? 0);
-      if (travel.usable < durMins || !isInPart(startMins, partOfDay)) continue;
-      const { inMins, outMins, homeMins, usable, before, after } = travel;
+      const arrival = gap.s + (travel.inMins ?? 0);
+      // Free time that begins in the morning goes on after noon.
+      const startMins = partOfDay === 'afternoon' ? Math.max(arrival, NOON) : arrival;
+      const usable = travel.usable - (startMins - arrival);
+      if (usable < durMins || (partOfDay === 'morning' && startMins >= NOON)) continue;
+      const { inMins, outMins, homeMins, before, after } = travel;
       const legs = [before ? inMins : homeMins, after ? outMins : homeOutMins];
       const travelCost = target
         ? legs.reduce<number>((sum, leg) => sum + (leg ?? SLOT_UNKNOWN_LEG), 0)
@@ -132,11 +135,6 @@ function searchedDays(today: string, fromDate = '', toDate = ''): string[] {
     if (slotIsWorkDay(day)) days.push(day);
   }
   return days;
-}
-
-function isInPart(start: number, partOfDay: string | undefined): boolean {
-  if (partOfDay === 'morning') return start < NOON;
-  return partOfDay !== 'afternoon' || start >= NOON;
 }
 
 /** The first booking that a time would lie on top of, in anybody's diary unless one is named. */

@@ -47,10 +47,19 @@ export async function peopleCheckInvite(): Promise<boolean> {
   const memberships = await membershipsOf(person);
   if (!memberships || sbUser() !== person) return false;
   if (!memberships.some(({ status }) => status === 'pending')) return true;
-  const { pending } = (await callMembers({ action: 'pending' })) ?? {};
-  const [invitation] = Array.isArray(pending) ? (pending as Invitation[]) : [];
+  const [invitation] = await waitingInvitations();
   if (invitation && sbUser() === person) show(invitation);
   return true;
+}
+
+/** The one with which a business that this person had to leave lets them in again. */
+export async function invitationFrom(owner: string): Promise<Invitation | undefined> {
+  return (await waitingInvitations()).find(({ owner_uid }) => owner_uid === owner);
+}
+
+async function waitingInvitations(): Promise<Invitation[]> {
+  const { pending } = (await callMembers({ action: 'pending' })) ?? {};
+  return Array.isArray(pending) ? (pending as Invitation[]) : [];
 }
 
 async function membershipsOf(person: string): Promise<{ status?: string }[] | null> {
@@ -96,18 +105,25 @@ async function peopleAccept(): Promise<void> {
   showAccepting(true);
   // Afterwards this login can't send what still waits for the business that it leaves.
   await drainOutbox(SEND_LIMIT_MS);
-  const answer = await callMembers({ action: 'accept', owner_uid: owner });
+  const isAccepted = await joinBusiness(owner);
   showAccepting(false);
-  if (!answer?.live) {
-    toast(refusal(answer, 'Couldn’t accept — try again', 'try again'));
-    return;
-  }
+  if (!isAccepted) return;
   _peoplePendingOwner = null;
   closeM('m-supinvite');
+}
+
+/** Accepts and changes over to the business; says why when it can't. */
+export async function joinBusiness(owner: string): Promise<boolean> {
+  const answer = await callMembers({ action: 'accept', owner_uid: owner });
+  if (!answer?.live) {
+    toast(refusal(answer, 'Couldn’t accept — try again', 'try again'));
+    return false;
+  }
   // Only a new token says whose business it is; opening the app anew changes over to it.
   await sbRefreshToken();
   toast('Access accepted ✓');
   location.reload();
+  return true;
 }
 
 /** Nothing waits for the answer: an invitation that nobody accepts gives no access. */

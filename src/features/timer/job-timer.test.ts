@@ -5,6 +5,7 @@ import { hold, lists } from '#data/lists';
 import { toast } from '#ui/message-bar';
 import { nothing } from '#ui/paint';
 import {
+  endTimersOfDoneJobs,
   jobTimeMs,
   runningTimer,
   timerOverrun,
@@ -96,6 +97,29 @@ test('marking the job done ends its timer, also while timers are off', () => {
   expect(runningTimer()).toBeDefined();
   timerStopForJob('a');
   expect(runningTimer()).toBeUndefined();
+});
+
+test('the timer of a job that was done on another device ends with it, and counts once', () => {
+  const [doneAt, later] = [HOUR, 2 * HOUR].map((time) => new Date(Date.now() + time).toISOString());
+  hold('jobs', [
+    { id: 'a', status: 'done', doneAt },
+    { id: 'b', status: 'invoiced', doneAt },
+    { id: 'c', status: 'confirmed', doneAt },
+  ]);
+  hold('timeEntries', [
+    session({ id: 'both', end: doneAt }),
+    session({ id: 'again' }),
+    session({ id: 'alone', jobId: 'b' }),
+    session({ id: 'back there', jobId: 'b', start: later }),
+    session({ id: 'opened again', jobId: 'c' }),
+  ]);
+  endTimersOfDoneJobs();
+  expect(lists.timeEntries.map(({ id, end }) => [id, end])).toEqual([
+    ['both', doneAt],
+    ['alone', doneAt],
+    ['back there', null],
+    ['opened again', null],
+  ]);
 });
 
 test('a timer counts as forgotten after more than twelve hours', () => {

@@ -2,11 +2,12 @@
  * How long work on a job took. Sessions hold when they began and ended and nothing counts in between,
  * so a closed app or an empty battery costs no time.
  */
+import { isFinished } from '#core/job-statuses';
 import { freshId } from '#core/records';
 import type { TimeEntry } from '#core/types';
 import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
-import { change, find, put, remove } from '#data/records';
+import { amend, change, find, put, remove } from '#data/records';
 import { supervisorFeatureDenied } from '#data/roles';
 import { setSetting } from '#data/settings-store';
 import { refreshJob } from '#features/jobs/job-detail';
@@ -111,6 +112,22 @@ export function toggleJobTimer(jobId: string): void {
 /** The job is done. This also ends a session that was left running when timers were switched off. */
 export function timerStopForJob(jobId: string): TimeEntry | undefined {
   return timerStop(jobId);
+}
+
+/**
+ * A job can be done on one device while its timer runs on another that hears of it later. Time that the
+ * job has from both devices counts once.
+ */
+export function endTimersOfDoneJobs(): void {
+  for (const { id, jobId = '', start = '' } of lists.timeEntries.filter(isRunning)) {
+    const job = find('jobs', jobId);
+    if (!job?.doneAt || !isFinished(job) || job.doneAt < start) continue;
+    const isCounted = jobSessions(jobId).some(
+      (other) => !other.who && other.end && other.end > start && (other.start ?? '') <= start,
+    );
+    if (isCounted) remove('timeEntries', id);
+    else amend('timeEntries', id, { end: job.doneAt });
+  }
 }
 
 export async function timerDeleteSession(id: string, silent = false): Promise<boolean> {

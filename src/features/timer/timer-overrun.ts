@@ -56,6 +56,12 @@ function openTimerOverrun({ id, jobId, start }: TimeEntry): void {
   openM('m-tmr-overrun');
 }
 
+/** Somebody else may have ended it before this device woke up. */
+export function refreshTimerOverrun(): void {
+  const session = find('timeEntries', _timerFixId);
+  if (!session || session.end) closeM('m-tmr-overrun');
+}
+
 function timerOverrunSetEnd(): void {
   const session = find('timeEntries', _timerFixId);
   const time = control('tmr-overrun-end').value;

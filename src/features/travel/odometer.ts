@@ -2,7 +2,6 @@
 import { addDays, fmtDate, todayStr } from '#core/days';
 import type { OdometerReading } from '#core/types';
 import { _isDemoMode } from '#data/mode';
-import { freshId } from '#core/records';
 import { put } from '#data/records';
 import { readText, writeText } from '#data/storage';
 import { IS_WEB_APP } from '#platform/browser-adapter';
@@ -14,6 +13,7 @@ import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { drivenTrips, reconcileDayOdo } from './odometer-days';
 import { odoReading, setOdoReading } from './odometer-readings';
+import { driveId } from './trip-distances';
 import { countedKm, kmLogged, lacksKm } from './trips';
 import { _activeVehicleId, _multiVehicle, vehLabelForId } from './vehicles';
 
@@ -217,7 +217,7 @@ export function logDiscrepancyAsPersonal(): void {
   const { date, vehicleId, km } = gap;
   gap = null;
   put('kms', {
-    id: freshId('k_'),
+    id: driveId(date, `gap_${vehicleId}`),
     date,
     from: 'Unknown',
     to: 'Unknown',

@@ -11,8 +11,19 @@ import { tripsOfDay } from './trips';
 
 const DONE_MS = 2000;
 
+/** The kilometres that the last press has found, as the form shows them. */
+let found = '';
+
 export function resetCalculation(): void {
+  found = '';
   showState('Calculate', 'Enter From and To above then tap Calculate');
+}
+
+/** Another place is another road: the old one's distance must not be saved with it. */
+export function forgetCalculation(): void {
+  const km = control('k-km');
+  if (found && km.value === found) km.value = '';
+  resetCalculation();
 }
 
 function showState(button: string, status?: string): void {
@@ -32,15 +43,17 @@ export function calcKmAuto(): void {
   const places = knownPlaces(form);
   const [from, to] = [form.from, form.to].map((text) => addressMeant(text, places));
   googleRouteBetween(from!, to!, (leg, code) => {
-    // The form may be open on another trip by now.
-    if (tripDraft.shown !== shown) return;
+    // The form may be open on another trip by now, or hold another place.
+    const { from: fromNow, to: toNow } = tripFormNow();
+    if (tripDraft.shown !== shown || fromNow !== form.from || toNow !== form.to) return;
     if (!leg) {
       const message = `${routeTrouble(code)}.`;
       toast(message);
       showState('Calculate', message);
       return;
     }
-    control('k-km').value = String(leg.km);
+    found = String(leg.km);
+    control('k-km').value = found;
     showState('✓ Done', `✓ ${leg.km} km Google road distance`);
     setTimeout(() => tripDraft.shown === shown && showState('Calculate'), DONE_MS);
   });

@@ -2,7 +2,7 @@
 import { freshId } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
-import { change, find, put, seed } from '#data/records';
+import { change, find, put, putShared } from '#data/records';
 import { googleRouteErrorMessage } from '#features/places/route-service';
 import { toast } from '#ui/message-bar';
 import { reconcileDayOdo } from './odometer-days';
@@ -64,8 +64,9 @@ export function _kmSaveUnresolved(
     kmFailure: code || 'ROUTE_FAILED',
     loggedAt: Date.now(),
   };
-  // Another device may have measured the same drive: its distance must win.
-  seed('kms', flagged);
+  // Another device may have measured the same drive: its distance must win. One that somebody has deleted
+  // is logged anew.
+  putShared('kms', flagged, flagged);
   const why = reason.replace(/\.$/, '') || 'couldn’t work out the distance';
   toast(`Trip saved without the km — ${why}. Tap KM again in signal, or add it in Expenses.`);
   return flagged;

@@ -8,7 +8,7 @@ import { SERIES_FREQUENCIES } from '#features/jobs/job-series';
 import { control, element, html, type TemplateResult } from '#ui/paint';
 import { pickField, screen } from '#ui/parts';
 import { syncScheduledTripOrigin } from './planned-origin';
-import { calcKmAuto } from './trip-calculation';
+import { calcKmAuto, forgetCalculation } from './trip-calculation';
 import { delKm, saveKm } from './trip-save';
 import { openTripVehiclePicker, syncKmVehBtn } from './trip-vehicle';
 
@@ -63,7 +63,12 @@ function whenBlock(): TemplateResult {
 function wayBlock(): TemplateResult {
   return html`<label class="field" data-mode="log">
       <span class="label">From</span>
-      <input id="k-from" autocomplete="off" placeholder="e.g. 12 Smith St, Bayside" />
+      <input
+        id="k-from"
+        autocomplete="off"
+        placeholder="e.g. 12 Smith St, Bayside"
+        @input=${forgetCalculation}
+      />
     </label>
     <div class="field" data-mode="plan">
       <span class="label">Starting from</span>
@@ -71,7 +76,12 @@ function wayBlock(): TemplateResult {
     </div>
     <label class="field">
       <span class="label">To</span>
-      <input id="k-to" autocomplete="off" placeholder="e.g. Harbour Timber, Northcote" />
+      <input
+        id="k-to"
+        autocomplete="off"
+        placeholder="e.g. Harbour Timber, Northcote"
+        @input=${forgetCalculation}
+      />
     </label>
     <label class="field">
       <span class="label">Purpose</span>

@@ -1,3 +1,4 @@
+import { wait } from '#core/waits';
 import { _dbg, _vlogSeg } from '#features/voice/voice-log';
 import {
   _voiceMicVisual,
@@ -9,7 +10,6 @@ import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
 import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
-import { wait } from '#features/voice/voice-waits';
 import { _wakeAck } from '#features/voice/wake-chimes';
 import { toast } from '#ui/message-bar';
 import { html } from '#ui/paint';

@@ -17,7 +17,7 @@ import { proposeChange } from './voice-action-gate';
 import { isDoc } from './voice-doc-checks';
 import { _voiceDocDesc, _voiceJobDesc } from './voice-labels';
 import { endTake, giveUp, leaveVoice, outcomeCard } from './voice-outcome';
-import { _voiceDisambiguate } from './voice-pick-list';
+import { _voiceChoose } from './voice-pick-list';
 import { _voiceResolveDocs, _voiceResolveJobs } from './voice-records';
 import { showGone } from './voice-refusals';
 import { _voiceSpokenMoney } from './voice-times';
@@ -42,10 +42,9 @@ export function _voiceAddLine(fields: VoiceFields, transcript: string): void | P
   if (docNumber || target === 'doc') return addToDoc(line, fields, transcript);
 
   const jobs = _voiceResolveJobs({ ...fields, jobKeywords: keywords ?? fields.jobKeywords }, true);
-  if (jobs.length > 1) {
-    return _voiceDisambiguate(jobs, _voiceJobDesc, (job) => _voiceConfirmAddLine(job, line));
+  if (jobs.length) {
+    return _voiceChoose(jobs, fields, _voiceJobDesc, (job) => _voiceConfirmAddLine(job, line));
   }
-  if (jobs[0]) return _voiceConfirmAddLine(jobs[0], line);
   giveUp(
     { outcome: 'addline-nojob', status: 'No job found', spoken: 'I could not find that job.' },
     transcript,
@@ -60,10 +59,9 @@ function addToDoc(
 ): void | Promise<void> {
   const wanted = { customerName, keywords, docNumber, dayContext };
   const docs = _voiceResolveDocs(wanted).filter((doc) => !isSettledDoc(doc));
-  if (docs.length > 1) {
-    return _voiceDisambiguate(docs, _voiceDocDesc, (doc) => _voiceConfirmAddLine(doc, line));
+  if (docs.length) {
+    return _voiceChoose(docs, wanted, _voiceDocDesc, (doc) => _voiceConfirmAddLine(doc, line));
   }
-  if (docs[0]) return _voiceConfirmAddLine(docs[0], line);
   giveUp(
     {
       outcome: 'addline-nodoc',

@@ -28,7 +28,7 @@ beforeEach(() => {
 
 test('a pick goes on with its record, once', async () => {
   const next = vi.fn();
-  await _voiceDisambiguate(JOBS, ({ id }) => id, next);
+  await _voiceDisambiguate(JOBS, {}, ({ id }) => id, next);
   expect(_voiceSpeak).toHaveBeenCalledWith('Two match — tap the one you mean.');
   expect(voice._voiceState).toBe('idle');
   voicePickCandidate(2);
@@ -39,7 +39,7 @@ test('a pick goes on with its record, once', async () => {
 
 test('a cancelled list picks nothing', async () => {
   const next = vi.fn();
-  await _voiceDisambiguate(JOBS, ({ id }) => id, next);
+  await _voiceDisambiguate(JOBS, {}, ({ id }) => id, next);
   dropPending();
   voicePickCandidate(0);
   await repeatPickList();
@@ -54,6 +54,7 @@ test('a pick while the line is being said keeps the state that its dialogue sets
   });
   await _voiceDisambiguate(
     JOBS,
+    {},
     ({ id }) => id,
     () => void (voice._voiceState = 'confirming'),
   );

@@ -84,6 +84,21 @@ test.each([
   expect(shown()).toContain('No unpaid invoice matched.');
 });
 
+test.each([
+  [{ customerName: 'Kevin' }, 'Kevin'],
+  [{ customerName: 'Gary' }, 'Gary'],
+  [{ customerName: 'Mary', docNumber: '99' }, 'number 99'],
+])('a yes doesn’t pay somebody else’s invoice: %j', async (fields, missed) => {
+  enter(['yes']);
+  await run(_voiceRecordPayment(fields, 'paid'));
+  expect(lastWords()).toBe(`I found nothing for ${missed} — tap the one you mean.`);
+  expect(lists.docs[0]).toEqual(INVOICE);
+  // It may have been misheard.
+  tap('INV-007');
+  await run(undefined);
+  expect(lists.docs[0]!.status).toBe('paid');
+});
+
 test('of two invoices the tapped one gets the payment that was spoken', async () => {
   hold('docs', [INVOICE, { ...INVOICE, id: 'd_2', number: 'INV-008' }]);
   await run(_voiceRecordPayment({ customerName: 'Mary', amount: 100, method: 'cash' }, 'paid'));
@@ -217,8 +232,12 @@ test('one visit of a series moves alone, and that is said', async () => {
   expect(lists.jobs[0]).toMatchObject({ date: '2026-12-26', seriesStart: '2026-12-18' });
 });
 
-test('without a new day or time nothing is moved', async () => {
-  await run(_voiceReschedule({ newDate: 'whenever' }, 'move it whenever'));
+test.each([
+  { newDate: 'whenever' },
+  // Of this week, or of the next one?
+  { newDate: 'next friday', newTime: '10:00' },
+])('nothing is moved to %j', async (place) => {
+  await run(_voiceReschedule(place, 'move it'));
   expect(lastWords()).toBe('When should I move it to?');
   expect(shown()).toContain('I did not catch the new day or time.');
 });

@@ -25,7 +25,7 @@ export function handOff(
   const found = _voiceResolveTargetJob(fields, transcript, true);
   if ('job' in found) return start(found.job, transcript);
   if ('cands' in found) {
-    return _voiceDisambiguate(found.cands, stopDesc, (stop) => start(stop, transcript));
+    return _voiceDisambiguate(found.cands, fields, stopDesc, (stop) => start(stop, transcript));
   }
   giveUp(
     { outcome: `${kind}-nomatch`, status, spoken: found.err },

@@ -11,16 +11,15 @@ import { _voiceConfirmStart, voiceDiscardPending } from './voice-confirmation';
 import { _voiceDocHasPhotos, _voiceDocHasUnpricedCrew, refusalOf } from './voice-doc-checks';
 import { _voiceJobDesc } from './voice-labels';
 import { giveUp, leaveVoice, outcomeCard } from './voice-outcome';
-import { _voiceDisambiguate } from './voice-pick-list';
+import { _voiceChoose } from './voice-pick-list';
 import { _voiceResolveJobs } from './voice-records';
 
 /** Makes the invoice of a job, which the confirmation then saves, or sends, and ends the job with. */
 export function _voiceInvoiceJob(fields: VoiceFields, transcript: string): void | Promise<void> {
   const jobs = _voiceResolveJobs(fields, true).filter((job) => !invoiceOfJob(job.id));
-  if (jobs.length > 1) {
-    return _voiceDisambiguate(jobs, _voiceJobDesc, (job) => _voiceConfirmInvJob(job, fields));
+  if (jobs.length) {
+    return _voiceChoose(jobs, fields, _voiceJobDesc, (job) => _voiceConfirmInvJob(job, fields));
   }
-  if (jobs[0]) return _voiceConfirmInvJob(jobs[0], fields);
   giveUp(
     { outcome: 'invjob-nomatch', status: 'No job to invoice', spoken: '' },
     transcript,

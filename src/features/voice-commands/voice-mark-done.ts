@@ -4,13 +4,12 @@ import { voice } from '#features/voice/voice-session';
 import { _voiceConfirmStart } from './voice-confirmation';
 import { _voiceJobDesc } from './voice-labels';
 import { giveUp } from './voice-outcome';
-import { _voiceDisambiguate } from './voice-pick-list';
+import { _voiceChoose } from './voice-pick-list';
 import { _voiceResolveJobs } from './voice-records';
 
 export function _voiceMarkDone(fields: VoiceFields, transcript: string): void | Promise<void> {
   const jobs = _voiceResolveJobs(fields);
-  if (jobs.length > 1) return _voiceDisambiguate(jobs, _voiceJobDesc, _voiceConfirmDone);
-  if (jobs[0]) return _voiceConfirmDone(jobs[0]);
+  if (jobs.length) return _voiceChoose(jobs, fields, _voiceJobDesc, _voiceConfirmDone);
   giveUp(
     { outcome: 'done-nomatch', status: 'No open job found', spoken: '' },
     transcript,

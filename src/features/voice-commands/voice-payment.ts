@@ -13,7 +13,7 @@ import { html } from '#ui/paint';
 import { proposeChange } from './voice-action-gate';
 import { _voiceDocDesc } from './voice-labels';
 import { endTake, giveUp, leaveVoice, outcomeCard } from './voice-outcome';
-import { _voiceDisambiguate } from './voice-pick-list';
+import { _voiceChoose } from './voice-pick-list';
 import { _voiceResolveDocs } from './voice-records';
 import { _voiceSpokenMoney } from './voice-times';
 
@@ -32,10 +32,9 @@ export function _voiceRecordPayment(fields: VoiceFields, transcript: string): vo
   // The amount is what was paid: it says nothing about the invoice's total.
   const wanted = { customerName, keywords, docNumber, dayContext, docType: 'invoice' };
   const unpaid = _voiceResolveDocs(wanted).filter(isOwing);
-  if (unpaid.length > 1) {
-    return _voiceDisambiguate(unpaid, _voiceDocDesc, (doc) => _voiceConfirmPayment(doc, fields));
+  if (unpaid.length) {
+    return _voiceChoose(unpaid, fields, _voiceDocDesc, (doc) => _voiceConfirmPayment(doc, fields));
   }
-  if (unpaid[0]) return _voiceConfirmPayment(unpaid[0], fields);
   giveUp(
     {
       outcome: 'pay-nomatch',

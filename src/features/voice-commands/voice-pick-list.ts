@@ -1,4 +1,5 @@
 import type { Doc, Job } from '#core/types';
+import type { VoiceFields } from '#features/voice/voice-intent';
 import { _dbg, _vlogSeg, _vlogSet } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import type { PickList } from '#features/voice/voice-pending';
@@ -7,6 +8,22 @@ import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { html } from '#ui/paint';
 import { voiceDiscardPending } from './voice-confirmation';
+import { missedName } from './voice-records';
+
+/**
+ * Goes on with the record that a request means. It has to be tapped when there are several, or when
+ * it isn't the one that was named: a yes out of habit would change somebody else's.
+ */
+export function _voiceChoose<Found extends Job | Doc>(
+  found: readonly Found[],
+  fields: VoiceFields,
+  label: (record: Found) => string,
+  next: (record: Found) => void | Promise<void>,
+): void | Promise<void> {
+  const [only, another] = found;
+  if (only && !another && !missedName(found, fields)) return next(only);
+  return _voiceDisambiguate(found, fields, label, next);
+}
 
 /**
  * Shows the records that a request may mean, to be tapped: the pick goes on with `next`. It's never
@@ -14,11 +31,13 @@ import { voiceDiscardPending } from './voice-confirmation';
  */
 export async function _voiceDisambiguate<Found extends Job | Doc>(
   records: readonly Found[],
+  fields: VoiceFields,
   label: (record: Found) => string,
   next: (record: Found) => void | Promise<void>,
 ): Promise<void> {
   const found = [...records];
   await show({
+    missed: missedName(found, fields),
     labels: found.map((record) => label(record)),
     pick: (position) => next(found[position]!),
   });
@@ -35,7 +54,7 @@ async function show(list: PickList): Promise<void> {
   voice._voiceState = 'picking';
   _voiceShowResult(
     html`<div class="section-head">
-        <h2>${count > 1 ? `Found ${count} matching — tap the one you mean:` : 'Which one?'}</h2>
+        <h2>${titleOf(list)}</h2>
       </div>
       <div class="cards">
         ${list.labels.map(
@@ -58,11 +77,20 @@ async function show(list: PickList): Promise<void> {
   _vlogSeg(trace, 'pick');
   _vlogSet('out', `pick-shown:${count}`);
   _voiceSetStatus('Tap the one you mean');
-  await _voiceSpeak(`${count === 2 ? 'Two' : count} match — tap the one you mean.`);
+  const found = list.missed
+    ? `I found nothing for ${list.missed}`
+    : `${count === 2 ? 'Two' : count} match`;
+  await _voiceSpeak(`${found} — tap the one you mean.`);
   // Whoever has picked, or taken over otherwise, has set the state that they need.
   if (voice._voiceCandidates === list && voice._voiceState === 'picking') {
     voice._voiceState = 'idle';
   }
+}
+
+function titleOf({ labels, missed }: PickList): string {
+  const isOne = labels.length === 1;
+  if (missed) return `Nothing found for ${missed} — is it ${isOne ? 'this one' : 'one of these'}?`;
+  return isOne ? 'Which one?' : `Found ${labels.length} matching — tap the one you mean:`;
 }
 
 export function voicePickCandidate(position: number): void | Promise<void> {

@@ -85,7 +85,7 @@ test.each<[VoiceFields, string[]]>([
   [{ customerName: 'Mary Smith', amount: 450.2 }, ['q32']],
   [{ keywords: 'wynnum' }, ['i32']],
   [{ customerName: 'Mary', keywords: 'gutter guard' }, ['q32']],
-  [{ dayContext: 'latest' }, ['i40']],
+  [{ dayContext: 'latest' }, ['i1']],
   // On the wrong day, then of the wrong type.
   [{ customerName: 'Priya', dayContext: TODAY }, ['i32']],
   [{ dayContext: '2026-12-01', docType: 'invoice' }, ['i32']],
@@ -105,6 +105,7 @@ test.each<[VoiceFields, string[]]>([
     }),
     doc('i32', 'INV-032', '2026-12-01', { customerId: 'c1', siteAddress: '9 Bay Tce, Wynnum' }),
     doc('i40', 'INV-040', '2026-12-20', { customerName: 'Mary Smith' }),
+    doc('i1', 'INV-041', '2026-12-20', { createdAt: '2026-12-20T05:00:00Z' }),
   ]);
   expect(_voiceResolveDocs(fields).map((found) => found.id)).toEqual(ids);
 });
@@ -132,6 +133,9 @@ test.each<[string, VoiceFields, unknown]>([
   ['take me to the 1:30', { time: '13:30' }, 'tap'],
   ['take me to Wynnum', { jobKeywords: 'wynnum' }, 'fence'],
   ['take me to Xavier', { customerName: 'Xavier' }, ['gutter', 'tap', 'fence']],
+  // The only job of the day isn't his.
+  ['take me to Xavier on Sunday', { customerName: 'Xavier', dayContext: '2026-12-27' }, ['lone']],
+  ['take me there', { dayContext: '2026-12-27' }, 'lone'],
   [
     'take me there',
     { dayContext: '2026-12-30' },
@@ -147,6 +151,8 @@ test.each<[string, VoiceFields, unknown]>([
   ['move the first job', {}, 'gutter'],
   ['move the Bardon job to Friday', { jobKeywords: 'bardon' }, 'deck'],
   ['move Mary’s job to Friday', { customerName: 'Mary' }, 'deck'],
+  // Today's tap is Steven's.
+  ['move Mary’s tap', { customerName: 'Mary', jobKeywords: 'kitchen tap' }, 'deck'],
   ['move Xavier’s job', { customerName: 'Xavier' }, ['gutter', 'tap', 'fence']],
   [
     'move it',
@@ -169,7 +175,7 @@ test('a day has its open jobs and the visits of quotes that aren’t sent', () =
 });
 
 function holdDay(): void {
-  hold('jobs', JOBS);
+  hold('jobs', [...JOBS, { id: 'lone', date: '2026-12-27', customerName: 'Lee Chan' }]);
   const quote = {
     type: 'quote',
     visitDate: TOMORROW,

@@ -8,7 +8,7 @@ import { customerOf } from '#data/names';
 import { _voiceWordsOf } from '#features/voice/voice-answers';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { _voiceWordHit } from '#features/voice/voice-token';
-import { _voiceNameWordHit } from './voice-names';
+import { _voiceNameWordHit, saysName } from './voice-names';
 import { _voiceDayResolve, _voiceTimeNorm } from './voice-times';
 
 /**
@@ -86,8 +86,38 @@ function _voiceResolveDocsStrict(fields: VoiceFields): Doc[] {
     description,
     ...(items ?? []).map((line) => line.desc),
   ]);
-  found.sort((a, b) => latestFirst(a.date, b.date));
+  found.sort((a, b) => latestFirst(a.date, b.date) || latestFirst(a.createdAt, b.createdAt));
   return dayContext?.toLowerCase() === 'latest' ? found.slice(0, 1) : found;
+}
+
+/** A job, a document or a stop of the day, as far as somebody may name it. */
+interface Named {
+  readonly number?: Text;
+  readonly customerId?: Text;
+  readonly customerName?: Text;
+  readonly address?: Text;
+  readonly siteAddress?: Text;
+}
+
+/**
+ * The name, or the number, that was said and that none of the records bears; '' when one does. The
+ * resolvers answer with what there is all the same, since it may have been misheard.
+ */
+export function missedName(
+  records: readonly Named[],
+  { customerName: name, docNumber, jobKeywords, keywords }: VoiceFields,
+): string {
+  const number = digitsOf(docNumber);
+  if (number) {
+    return records.some((record) => digitsOf(record.number) === number) ? '' : `number ${number}`;
+  }
+  const words = _voiceWordsOf(name);
+  const phrase = joined(name, jobKeywords ?? keywords);
+  const isMeant = (record: Named) =>
+    saysName(customerOf(record), name ?? '') ||
+    _voiceNameScore(words, customerOf(record)) > 0 ||
+    _voicePlaceScore(phrase, record.address ?? record.siteAddress) >= PLACE_MIN;
+  return name && !records.some(isMeant) ? name : '';
 }
 
 /** How many of the spoken words a text holds; short ones don't count. */

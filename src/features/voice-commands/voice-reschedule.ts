@@ -29,7 +29,8 @@ export function _voiceReschedule(fields: VoiceFields, transcript: string): void 
     day: _voiceDayResolve(newDate) ?? nextWeekday(newDate),
     time: _voiceTimeNorm(newTime),
   };
-  if (!place.day && !place.time) {
+  // Where the day can't be told, "next Friday at ten" must not become today at ten.
+  if (newDate ? !place.day : !place.time) {
     return giveUp(
       {
         outcome: 'resched-nowhen',
@@ -47,7 +48,7 @@ export function _voiceReschedule(fields: VoiceFields, transcript: string): void 
   );
   if ('job' in found) return _voiceConfirmReschedule(found.job, place);
   if ('cands' in found) {
-    return _voiceDisambiguate(found.cands, _voiceJobDesc, (job) =>
+    return _voiceDisambiguate(found.cands, fields, _voiceJobDesc, (job) =>
       _voiceConfirmReschedule(job, place),
     );
   }

@@ -56,7 +56,7 @@ All three:
 
 - customerName: the client as spoken: a person, a business or an agency. Where a name belongs and the word looks like a recognition mistake, return it all the same and rate it "low": the app compares it with the saved clients by sound. Null only when no name-like word was said. Never make one up.
 - address: the site's address as spoken.
-- date: YYYY-MM-DD, worked out from today's date. A weekday is the next such day after today. On a quote or invoice it is the document's own date, null when none was said.
+- date: YYYY-MM-DD, worked out from today's date. A weekday is the next such day after today, and "Tuesday week" the Tuesday after that. On a quote or invoice it is the document's own date, null when none was said.
 - phone: a spoken phone number.
 - lineItems: a list of lines, or null. On a job, only when work or materials were itemised with quantities or prices. On a quote or invoice, always: every piece of work and every material that was said becomes a line, even a single one without a price.
 
@@ -151,6 +151,6 @@ What they mean:
 - body: everything they want to say, as spoken, without the instruction and without the recipient. Don't tidy it, don't add to it, and give it no greeting or sign-off: the wording is tidied elsewhere.
 - desc, qty, price of add_line: what the line is, in the tradie's words without quantity and price; the count, 1 when none was said; the price of one, or null.
 - target: "doc" only when they clearly name a quote or an invoice; else "job".
-- newDate, newTime: where the job is going: "tomorrow", a weekday's name or YYYY-MM-DD, and HH:MM. Where it is now belongs in dayContext and time.
+- newDate, newTime: where the job is going: "tomorrow", a weekday's name or YYYY-MM-DD, and HH:MM. Any other day, such as "next Friday" or "Tuesday week", is YYYY-MM-DD. Where it is now belongs in dayContext and time.
 
 Output the JSON object only: no markdown fences, no reasoning, and no notes before or after it. What you are unsure of goes into "confidence", never into prose.`;

@@ -8,7 +8,7 @@ import { _voiceConfirmStart } from './voice-confirmation';
 import { refusalOf } from './voice-doc-checks';
 import { _voiceDocDesc } from './voice-labels';
 import { giveUp } from './voice-outcome';
-import { _voiceDisambiguate } from './voice-pick-list';
+import { _voiceChoose } from './voice-pick-list';
 import { _voiceResolveDocs } from './voice-records';
 import { showRefusal } from './voice-refusals';
 import { _voiceExtractJson } from './voice-reply';
@@ -17,18 +17,15 @@ import { _voiceExtractJson } from './voice-reply';
 export async function _voiceSendDoc(fields: VoiceFields, transcript: string): Promise<void> {
   voice._voiceState = 'idle';
   const found = _voiceResolveDocs(fields);
-  const [doc] = found;
-  if (!doc) {
-    giveUp(
-      { outcome: 'send-nomatch', status: 'No quote or invoice found', spoken: '' },
-      transcript,
-      'Couldn’t find a quote or invoice matching that. Your words are safe below.',
-    );
-  } else if (found.length > 1) {
-    await _voiceDisambiguate(found, _voiceDocDesc, _voiceConfirmSend);
-  } else {
-    await _voiceConfirmSend(doc);
+  if (found.length) {
+    await _voiceChoose(found, fields, _voiceDocDesc, _voiceConfirmSend);
+    return;
   }
+  giveUp(
+    { outcome: 'send-nomatch', status: 'No quote or invoice found', spoken: '' },
+    transcript,
+    'Couldn’t find a quote or invoice matching that. Your words are safe below.',
+  );
 }
 
 export async function _voiceConfirmSend(doc: Doc): Promise<void> {

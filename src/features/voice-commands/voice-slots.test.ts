@@ -98,7 +98,7 @@ test.each<{
     fields: { autoSlot: true, partOfDay: 'afternoon' },
     jobs: BUSY,
     said: 'both',
-    at: `${TOMORROW} 15:00`,
+    at: `${TOMORROW} 12:00`,
     notes: [],
     phrase: '',
   },

@@ -1,6 +1,7 @@
 import { durToMins, fmtDate, fmtTime, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import type { Doc, Job } from '#core/types';
+import { settled } from '#core/waits';
 import { geoResolve } from '#features/places/geocoding';
 import {
   slotAutoFind,
@@ -18,7 +19,6 @@ import {
 import type { VoiceFields } from '#features/voice/voice-intent';
 import type { SlotOffer } from '#features/voice/voice-pending';
 import { sameTake, voice } from '#features/voice/voice-session';
-import { settled } from '#features/voice/voice-waits';
 import { movedTo } from './voice-slot-words';
 
 /**

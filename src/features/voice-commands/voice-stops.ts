@@ -11,6 +11,7 @@ import {
   _voiceHitScore,
   _voiceNameScore,
   _voiceResolveJobs,
+  missedName,
 } from './voice-records';
 import { _voiceDayResolve, _voiceSpokenDate, _voiceTimeNorm } from './voice-times';
 
@@ -158,8 +159,9 @@ export function _voiceResolveTargetJob(
     ? stops.filter((stop) => _voiceContactStopMatches(stop, fields))
     : jobsMeant(fields);
   const offered = found.length ? found : stops.slice(0, OFFERED);
-  if (offered.length > 1) return { cands: offered };
-  if (offered[0]) return { job: offered[0] };
+  const [only, another] = offered;
+  if (only && !another && !missedName(offered, fields)) return { job: only };
+  if (only) return { cands: offered };
   const what = withVisits ? 'customer stops' : 'open jobs';
   return { err: `You have no ${what} on for ${dayWord}.` };
 }
@@ -168,12 +170,15 @@ export function _voiceResolveTargetJob(
 function jobsMeant(fields: VoiceFields): Job[] {
   const { customerName, jobKeywords } = fields;
   const said = [{ customerName }, { jobKeywords }].filter((words) => Object.values(words)[0]);
-  const isMeant = (job: Job) =>
-    !said.length || said.some((words) => _voiceContactStopMatches(job, words));
   const days = [fields.dayContext || 'today', null];
   const found = days.map((dayContext) => _voiceResolveJobs({ ...fields, dayContext }));
-  // The resolver answers with every job of the day where it doesn't know the name.
-  return found.find((jobs) => jobs.some(isMeant)) ?? [];
+  // The resolver answers with every job of the day where it doesn't know the name. A name counts
+  // more than the work: Mary's tap on Friday isn't Steve's of today.
+  for (const words of said.length ? said : [{}]) {
+    const meant = found.find((jobs) => jobs.some((job) => _voiceContactStopMatches(job, words)));
+    if (meant) return meant;
+  }
+  return [];
 }
 
 function inDayOrder(a: DayStop, b: DayStop): number {

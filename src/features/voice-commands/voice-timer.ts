@@ -18,7 +18,7 @@ import { voice } from '#features/voice/voice-session';
 import { _suburbFromAddress } from './address-suburb';
 import { _voiceJobDesc } from './voice-labels';
 import { type CardButton, endTake, giveUp, leaveVoice, outcomeCard } from './voice-outcome';
-import { _voiceDisambiguate } from './voice-pick-list';
+import { _voiceChoose } from './voice-pick-list';
 import { _voiceResolveJobs } from './voice-records';
 import { _voiceTimerOff } from './voice-timer-off';
 
@@ -33,8 +33,7 @@ export function _voiceTimerStart(fields: VoiceFields, transcript: string): void 
     const today = jobs.filter((job) => jobOccursOnDay(job, todayStr()));
     if (today.length === 1) jobs = today;
   }
-  if (jobs.length > 1) return _voiceDisambiguate(jobs, _voiceJobDesc, _voiceTimerDoStart);
-  if (jobs[0]) return _voiceTimerDoStart(jobs[0]);
+  if (jobs.length) return _voiceChoose(jobs, fields, _voiceJobDesc, _voiceTimerDoStart);
   giveUp(
     { outcome: 'timer-nomatch', status: 'No open job found', spoken: '' },
     transcript,

@@ -1,6 +1,6 @@
 import { guarded } from '#core/guard';
+import { settled, wait } from '#core/waits';
 import { _dbg } from './voice-log';
-import { settled, wait } from './voice-waits';
 import { _wakeRearmNow, _wakeTeardownCapture } from './wake-capture';
 import { _wakeNativeAvail } from './wake-plugin';
 import { wakeWord } from './wake-word';

@@ -1,3 +1,4 @@
+import { settled } from '#core/waits';
 import { BlockAverager, levelOf, SpeechLevels } from './speech-levels';
 import { _dbg, _vlogGet, _vlogSet, _vlogStart } from './voice-log';
 import { stopListening } from './voice-listening';
@@ -7,7 +8,6 @@ import { endOfTake, nextTake, sameTake, voice } from './voice-session';
 import { _voiceTtsStop } from './voice-speech';
 import { _voiceCancelTake } from './voice-teardown';
 import { _voiceFinishWhisper } from './voice-transcription';
-import { settled } from './voice-waits';
 import { _wakeTeardownCapture } from './wake-capture';
 import { _wakeNativeStop } from './wake-plugin';
 

@@ -1,11 +1,11 @@
 import { guarded } from '#core/guard';
+import { wait } from '#core/waits';
 import type { Listener, SpeechRecogniser } from '#platform/phone-plugins';
 import { micAcquire, micRelease } from './microphone-lease';
 import { _dbg } from './voice-log';
 import { _srPlugin, _srStopSafe, _voiceEnsureSrPerm } from './voice-recogniser';
 import { endOfTake } from './voice-session';
 import { _voiceTtsStop } from './voice-speech';
-import { wait } from './voice-waits';
 
 /**
  * Hears a short spoken answer. Phones' recognisers stop by themselves, come up deaf or not at all:

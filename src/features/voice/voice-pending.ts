@@ -48,6 +48,8 @@ export interface ChallengeToken {
 }
 
 export interface PickList {
+  /** What was named and isn't among them; '' when it is. */
+  missed: string;
   labels: readonly string[];
   /** Goes on with the record at that position. */
   pick: (position: number) => void | Promise<void>;

@@ -1,7 +1,7 @@
 import { guarded } from '#core/guard';
+import { settled } from '#core/waits';
 import { plugin } from '#platform/browser-adapter';
 import type { SpeechRecogniser } from '#platform/phone-plugins';
-import { settled } from './voice-waits';
 
 /** The phone's speech recogniser. Browsers and the desktop have none. */
 

@@ -1,7 +1,7 @@
 import { guarded } from '#core/guard';
+import { settled, wait } from '#core/waits';
 import { plugin } from '#platform/browser-adapter';
 import { _voiceResolveAuMale } from './voice-choice';
-import { settled, wait } from './voice-waits';
 import { _wakeNativeAvail } from './wake-plugin';
 
 /** Everything that the assistant says aloud goes through here. */

@@ -1,8 +1,8 @@
+import { settled, wait } from '#core/waits';
 import { BlockAverager } from './speech-levels';
 import { micHeld, micOwner } from './microphone-lease';
 import { _dbg } from './voice-log';
 import { isIdle, voice } from './voice-session';
-import { settled, wait } from './voice-waits';
 import { _wakeIsRealBackground } from './wake-background';
 import { _wakeAck } from './wake-chimes';
 import { _wakeEnsureEngine, _wakeFeed, forgetSound } from './wake-engine';

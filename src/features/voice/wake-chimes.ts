@@ -1,4 +1,4 @@
-import { settled } from './voice-waits';
+import { settled } from '#core/waits';
 
 /** The tone that says "I'm listening". It's made on the spot: no file has to load first. */
 

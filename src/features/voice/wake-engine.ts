@@ -1,3 +1,4 @@
+import { wait } from '#core/waits';
 import { _ortEnsure } from '#platform/browser-adapter';
 import {
   type Model,
@@ -5,7 +6,6 @@ import {
   type ModelRuntime,
   modelRuntime,
 } from '#platform/model-runtime';
-import { wait } from './voice-waits';
 import { WakePipeline } from './wake-pipeline';
 import { wakeWord } from './wake-word';
 

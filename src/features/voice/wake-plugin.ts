@@ -1,10 +1,10 @@
 import { guarded } from '#core/guard';
+import { wait } from '#core/waits';
 import { plugin } from '#platform/browser-adapter';
 import type { WakePlugin } from '#platform/phone-plugins';
 import { _dbg } from './voice-log';
 import { isIdle } from './voice-session';
 import { isSpeakingLoud } from './voice-speech';
-import { wait } from './voice-waits';
 import { _wakeIsRealBackground } from './wake-background';
 import { startSpokenTake } from './wake-trigger';
 import { wakeWord } from './wake-word';
