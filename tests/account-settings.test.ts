@@ -71,6 +71,7 @@ test('a new address counts once its mail is answered, a new password at once', a
   expect(mail[0].to).toBe('new@example.com');
   const inbox = await context.newPage();
   await inbox.goto(/href="([^"]+)"/.exec(mail[0].html)![1]!);
+  await inbox.click('button');
   await inbox.waitForSelector('text=Email address confirmed');
 
   await press(page, ACCOUNT, 'Change Password');

@@ -49,12 +49,7 @@ test('the owner invites a supervisor, who accepts, works in the business and is 
   await press(page, '#people-settings', 'Remove Bea');
   await press(page, 'dialog', 'Remove');
   await expectMessage(page, 'Access removed ✓');
-  const refused = member.getByText('Your access to this business changed — please log in again');
-  await expect
-    .poll(async () => {
-      // The page asks when the network returns, but not twice within a second.
-      await member.evaluate(() => dispatchEvent(new Event('online')));
-      return refused.isVisible();
-    })
-    .toBe(true);
+  // Nothing that a removed member goes on writing would arrive.
+  await addCustomer(member, 'Bea’s next');
+  await member.getByText('Your access to this business changed — please log in again').waitFor();
 });

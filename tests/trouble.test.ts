@@ -84,11 +84,16 @@ test('a full device says so and stores what it owes as soon as there is room', a
   await context.route(BACKEND, (route) => route.abort());
   await addCustomer(page, 'One too many');
   await expectMessage(page, 'Device storage full — saved to cloud only');
+  await context.setOffline(true);
+  await addCustomer(page, 'Nowhere else');
+  await expectMessage(page, 'Device storage full and no signal');
+  await context.setOffline(false);
   await expectCustomer(page, 'One too many');
   await page.evaluate('makeRoom()');
   await page.clock.fastForward(30_000);
   await page.reload();
   await expectCustomer(page, 'One too many');
+  await expectCustomer(page, 'Nowhere else');
 });
 
 test('a list that can’t be read any more comes back from the backend', async () => {

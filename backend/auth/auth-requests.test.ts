@@ -34,6 +34,11 @@ async function openPage(link: string, form?: Record<string, string>): Promise<st
   return (await fetch(link, { method: form ? 'POST' : 'GET', body })).text();
 }
 
+async function confirmAddress(): Promise<string> {
+  const link = await mailedLink();
+  return openPage(link, { token: new URL(link).searchParams.get('token')! });
+}
+
 test('a new account is signed in at once; a taken address says only that', async () => {
   const session = await signUp(backend, ' New@Example.com');
   expect(session).toMatchObject({ user: { email: 'new@example.com' } });
@@ -150,7 +155,7 @@ test('people change their password at once and their address through a mailed li
   await signUp(backend, 'taken@example.com');
   expect((await change({ email: 'taken@example.com' })).body.msg).toContain('already');
   expect((await change({ email: 'changed@example.com' })).body.email).toBe('change@example.com');
-  expect(await openPage(await mailedLink())).toContain('Email address confirmed');
+  expect(await confirmAddress()).toContain('Email address confirmed');
   expect((await send(backend, '/auth/v1/user', { session })).body.email).toBe(
     'changed@example.com',
   );
@@ -161,7 +166,10 @@ test('where sign-ups are confirmed, an account opens only after its link is foll
   await signUp(backend, 'older@example.com');
   backend.settings.confirmSignUps = true;
   expect((await logIn('older@example.com')).status).toBe(400);
+  // Programs that look at mail open its links.
   await openPage(await mailedLink());
+  expect((await logIn('older@example.com')).status).toBe(400);
+  await confirmAddress();
   expect((await logIn('older@example.com')).status).toBe(200);
 
   const answer = await auth('signup', { email: 'slow@example.com', password: 'correct horse' });
@@ -170,7 +178,7 @@ test('where sign-ups are confirmed, an account opens only after its link is foll
   expect((await logIn('slow@example.com')).body.error_description).toContain('Confirm');
   // Whoever signs up with the address meanwhile gets no password into the account.
   await auth('signup', { email: 'slow@example.com', password: 'somebody else' });
-  await openPage(await mailedLink());
+  await confirmAddress();
   expect((await logIn('slow@example.com', 'somebody else')).status).toBe(400);
   expect((await logIn('slow@example.com')).status).toBe(200);
 });

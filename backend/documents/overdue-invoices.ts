@@ -25,8 +25,9 @@ export async function chaseOverdueInvoices(backend: Backend, now = new Date()): 
 }
 
 /**
- * Only what went out by mail has a link to pay with. Mail goes out by day: at ten in Sydney the
- * customers in Perth are up as well. An address that was only filled in follows the saved customer.
+ * What was never mailed or made into a PDF has no link to pay with. Mail goes out by day: at ten in
+ * Sydney the customers in Perth are up as well. An address that was only filled in follows the saved
+ * customer.
  */
 function overdueLinks(query: Query, now: Date): Promise<{ token: string; recipient: string }[]> {
   return query(

@@ -66,6 +66,8 @@ test.each([
   [{ action: 'route', locations: [BARDON, { address: 'Nowhere' }] }, 'NOT_FOUND'],
   [{ action: 'route', locations: [BARDON, { address: 'RATE_LIMITED, Bardon' }] }, 'RATE_LIMITED'],
   [{ action: 'route', locations: [BARDON] }, 'INVALID_ARGUMENT'],
+  [{ action: 'route', locations: Array.from({ length: 101 }, () => BARDON) }, 'INVALID_ARGUMENT'],
+  [{ action: 'geocode', address: `${'1'.repeat(9999)}a1 Bardon` }, 'ZERO_RESULTS'],
   [{ action: 'route', locations: [BARDON, null] }, 'INVALID_LOCATION'],
   [{}, 'INVALID_ARGUMENT'],
 ])('%j is refused with %s', async (body, code) => {

@@ -35,7 +35,11 @@ test('it knows its recordings, and nothing else', async () => {
   const backwards = recording('book-job');
   backwards.set(backwards.subarray(44).toReversed(), 44);
   expect(await ask(backwards, person)).toMatchObject({ status: 422, body: { error: /\/voice/ } });
-  expect((await ask(Buffer.from('no sound'), person)).status).toBe(422);
+  const endless = recording('book-job');
+  endless.writeUInt32LE(0, 24);
+  for (const file of [Buffer.from('no sound'), endless]) {
+    expect((await ask(file, person)).status).toBe(422);
+  }
   expect((await ask(recording('book-job'))).status).toBe(401);
   expect((await ask(Buffer.alloc(0), person)).status).toBe(400);
 });

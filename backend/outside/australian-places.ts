@@ -32,11 +32,15 @@ const STATES: Record<string, string> = {
 const STREET =
   '(?:street|st|road|rd|avenue|ave|drive|dr|terrace|tce|parade|pde|highway|hwy|court|ct|place|pl|lane|way)';
 
+/** In characters. Everybody else would have to wait while an endless one is read. */
+const LONGEST_ADDRESS = 300;
+
 /**
  * The places that an address may mean, the likeliest first; none when it names no known town. Of
  * towns that share a name the one nearest to `near` comes first.
  */
-export function findPlaces(address: string, near?: Coordinates): Place[] {
+export function findPlaces(text: string, near?: Coordinates): Place[] {
+  const address = text.slice(0, LONGEST_ADDRESS);
   // A number at the start belongs to the street.
   const postcode = /\D(\d{4})\b\D*$/.exec(address)?.[1];
   const states = Object.keys(STATES).filter((state) =>

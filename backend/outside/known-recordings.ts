@@ -32,6 +32,8 @@ export const RECORDINGS: Record<string, KnownRecording> = {
 };
 
 const FRAME_SECONDS = 0.1;
+/** In samples a second. Reading a file that claims to have none would never end. */
+const LOWEST_RATE = 8000;
 /** A frame may begin anywhere: runs are compared from each of these parts of one. */
 const BEGINNINGS = [0, 0.25, 0.5, 0.75];
 /** In frames: how far the beginnings of two runs may lie apart. */
@@ -53,7 +55,9 @@ export function recognise(file: Buffer): string | null {
 /** The loudness of the speech in a file, from its first to its last sound; empty for other files. */
 function loudnessOf(file: Buffer, beginning = 0): number[] {
   if (file.length < 44 || file.toString('latin1', 0, 4) !== 'RIFF') return [];
-  const frame = Math.round(file.readUInt32LE(24) * FRAME_SECONDS);
+  const rate = file.readUInt32LE(24);
+  if (rate < LOWEST_RATE) return [];
+  const frame = Math.round(rate * FRAME_SECONDS);
   const levels: number[] = [];
   const first = 44 + Math.round(frame * beginning) * 2;
   for (let at = first; at + frame * 2 <= file.length; at += frame * 2) {

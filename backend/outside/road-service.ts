@@ -19,6 +19,8 @@ import {
 /** Roads are this much longer than the straight line between their ends. */
 const ROAD_FACTOR = 1.3;
 const METRES_A_SECOND = 14;
+/** More than anybody drives to in a day. */
+const MOST_STOPS = 100;
 
 /** An address that holds a code plays the service's refusal: "RATE_LIMITED, Bardon". */
 const PLAYED_CODE = /\b[A-Z]+(?:_[A-Z]+)+\b/;
@@ -40,7 +42,9 @@ export async function askRouteService(service: OutsideService, body: object): Pr
 
 /** The road from each location to the next, in their order. */
 export function measureRoute(locations: unknown): object {
-  if (!Array.isArray(locations) || locations.length < 2) refuse('INVALID_ARGUMENT');
+  if (!Array.isArray(locations) || locations.length < 2 || locations.length > MOST_STOPS) {
+    refuse('INVALID_ARGUMENT');
+  }
   const stops = locations.map(locate);
   const legs = stops.slice(1).map((stop, index) => {
     const distanceMeters = Math.round(distanceKm(stops[index]!, stop) * ROAD_FACTOR * 1000);

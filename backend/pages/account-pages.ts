@@ -6,9 +6,24 @@ import { endOtherSessions } from '../auth/sessions';
 import type { Backend } from '../backend';
 import { sitePage } from './site-page';
 
-/** Where the link of a confirmation mail leads. */
-export async function confirmedPage(backend: Backend, request: Request): Promise<Response> {
+/**
+ * Where the link of a confirmation mail leads. Programs that look at mail open its links, and somebody else
+ * may have named the address: only a press confirms it.
+ */
+export function confirmPage(_: Backend, request: Request): Response {
   const token = new URL(request.url).searchParams.get('token') ?? '';
+  return sitePage(
+    'Confirm your email address',
+    markup`<p>Only if you have just asked for this in Kestravon yourself.</p>
+      <form method="post" action="/confirmed/">
+        <input type="hidden" name="token" value="${token}" />
+        <button>Confirm</button>
+      </form>`,
+  );
+}
+
+export async function confirmAddress(backend: Backend, request: Request): Promise<Response> {
+  const token = new URLSearchParams(await request.text()).get('token') ?? '';
   const confirmed = await backend.database.transaction(async (query) => {
     const link = await spendLink(query, 'confirm', token);
     if (!link) return false;

@@ -1,6 +1,6 @@
 import type { Backend } from '../backend';
 import { Refusal } from '../refusal';
-import { confirmedPage, resetPage, resetPassword } from './account-pages';
+import { confirmAddress, confirmPage, resetPage, resetPassword } from './account-pages';
 import { appPage } from './app-page';
 import { approve, approvePage } from './approve-page';
 import { deliverToInbox, inboxPage } from './inbox-page';
@@ -25,7 +25,8 @@ type Page = (backend: Backend, request: Request) => Response | Promise<Response>
 
 /** The public site's pages. Every other address belongs to the app's own files. */
 const PAGES: Record<string, Page> = {
-  'GET /confirmed': confirmedPage,
+  'GET /confirmed': confirmPage,
+  'POST /confirmed': confirmAddress,
   'GET /reset': resetPage,
   'POST /reset': resetPassword,
   'GET /approve': approvePage,

@@ -31,9 +31,12 @@ import { pullApplied, rowsArrived } from './after-pull';
 import { showTakenOver } from './page-notes';
 import { drawTab, repaintReaders, tabAllowed } from './views';
 
+const SAVED_ONLINE = 'Device storage full — saved to cloud only';
+const SAVED_NOWHERE = 'Device storage full and no signal — keep Kestravon open until you’re online';
+
 export function fillHooks(): void {
   outsideHooks.closed = staysInDemo;
-  storageHooks.full = () => toast('Device storage full — saved to cloud only');
+  storageHooks.full = () => toast(navigator.onLine ? SAVED_ONLINE : SAVED_NOWHERE);
   storageHooks.takenOver = showTakenOver;
   sessionHooks.ended = showLogin;
   sessionHooks.renewed = followRole;

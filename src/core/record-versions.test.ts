@@ -163,6 +163,18 @@ test('what the app changes by itself never beats a person, whichever clock is ah
   expect(amendedVersion<Version>(busy, busy)).toBeNull();
 });
 
+test('what the app adds on one device to what two people start from stands on both', () => {
+  const now = Date.UTC(2026, 1, 3);
+  const times = { '*': 1, id: now };
+  const record: Version = { id: 'a', _u: now, _when: times, photos: [{ id: 'p1', pending: true }] };
+  const uploaded = amendedVersion(record, { ...record, photos: [{ id: 'p1', url: 'x' }] })!;
+  const noted = changedVersion(uploaded, { ...uploaded, notes: 'Gate' }, now + 1000)!;
+  const linked = amendedVersion(record, { ...record, payToken: 't' })!;
+  for (const result of [joined(noted, linked), joined(linked, noted)]) {
+    expect(result).toMatchObject({ notes: 'Gate', payToken: 't', photos: [{ url: 'x' }] });
+  }
+});
+
 test('news that arrives late changes only what nobody has changed since', () => {
   const record: Version = { id: 'a', _u: 5, status: 'sent', notes: '' };
   const was = changedVersion<Version>(record, { ...record, status: 'draft' }, 50)!;

@@ -45,7 +45,11 @@ export function changedVersion<T extends StoredRecord>(
   const next = prepared(now, was, was && time);
   if (!was) return withoutMissing({ ...next, _u: time, _when: undefined });
   const before = timesOf(was);
-  const old = Object.values(before).filter((changed) => changed < time - REMEMBERED_MS);
+  // What two people start from has no moment but counts from 1. With an upload's time for all of it, a
+  // missing field would beat what another device has set.
+  const old = Object.values(before).filter(
+    (changed) => changed > REMEMBERED_MS && changed < time - REMEMBERED_MS,
+  );
   return withTimes(was, next, { ...before, '*': Math.max(before['*'] ?? 0, ...old) }, () => time);
 }
 

@@ -29,6 +29,8 @@ test.each([
   ['', 'Dog', '', 'Dog'],
   ['', 'Dog', 'Gate 12', 'Gate 12\nDog'],
   ['Key', 'Key\nDog', 'Key, gate 12', 'Key, gate 12\nDog'],
+  ['Gate 12', 'Gate 1234', 'Gate 12\nDog', 'Gate 1234\nDog'],
+  ['Gate 12', 'Gate 1234', 'Gate 125', 'Gate 1234'],
   // Whoever rewrites a note has the say.
   ['Key', 'Dog', 'Key, gate 12', 'Dog'],
   ['Key', 'Key, dog', 'Gate 12', 'Key, dog'],

@@ -39,12 +39,15 @@ export function editedRecord<T extends StoredRecord, F extends object>(
 
 /**
  * The note that somebody saves: what another person has added to it since its field opened stays, as long
- * as both only wrote on.
+ * as both only wrote on. What one of them wrote on the last line stays on it.
  */
 export function editedNote(opened: string, typed: string, stored = ''): string {
   const before = opened.trim();
   if (stored === opened || !stored.startsWith(before) || !typed.startsWith(before)) return typed;
-  return `${stored}\n${typed.slice(before.length).trim()}`.trim();
+  if (!before) return `${stored}\n${typed}`.trim();
+  const [ours, theirs] = [typed.slice(before.length), stored.slice(before.length)];
+  if (ours.startsWith('\n')) return stored + ours;
+  return theirs.startsWith('\n') ? typed + theirs : typed;
 }
 
 /** The fields that differ from what they were. */

@@ -2,6 +2,7 @@ import { guarded } from '#core/guard';
 import { wait } from '#core/waits';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
+import { sbRefreshToken } from './backend-client';
 import { _isDemoMode, _sbPulled } from './mode';
 import {
   _enqueue,
@@ -134,6 +135,8 @@ async function upload(owner: string, entries: readonly OutboxEntry[]): Promise<b
         headers: { Prefer: 'resolution=merge-duplicates' },
         body: storable(rows),
       });
+      // Whoever has been taken off the team learns it only from a new session.
+      if (answer.status === 403) await sbRefreshToken();
       if (!answer.ok) return false;
     }
     clearSent(owner, entries);

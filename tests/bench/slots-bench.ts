@@ -1,8 +1,10 @@
 /** The slot picker on a large business: functions of the bench page. */
 import { addDays, todayStr } from '#core/days';
 import type { CrewMember, SavedAddress } from '#core/types';
+import { wait } from '#core/waits';
 import { setHome } from '#data/business';
 import { hold, lists } from '#data/lists';
+import { change } from '#data/records';
 import {
   closeSlotPicker,
   openSlotPicker,
@@ -50,9 +52,11 @@ export function slotsFloor(): Promise<number> {
 }
 
 /** Opening it right after a change of the records. */
-export function openSlots(): Promise<number> {
+export async function openSlots(round: number): Promise<number> {
   closeSlotPicker();
-  hold('jobs', [...lists.jobs]);
+  change('jobs', lists.jobs[round]?.id, { notes: `Changed in round ${round}` });
+  // The repaint after it is no part of the opening.
+  await wait(0);
   return drawing(() => openSlotPicker({ address: SITE, crew: true, durMins: 120 }));
 }
 

@@ -143,9 +143,17 @@ function replaceList(name: ListName, records: readonly StoredRecord[]): void {
 function restoredLists({ keys }: BackupSnapshot): [ListName, readonly StoredRecord[]][] {
   return Object.values(K).flatMap((key) => {
     const name = listAt(key);
-    return name ? [[name, recordsOf(key, keys[key])]] : [];
+    if (!name) return [];
+    const isInUse = LINKS.includes(name) && lists[name].length > 0;
+    return [[name, isInUse ? lists[name] : recordsOf(key, keys[key])]];
   });
 }
+
+/**
+ * The links to crew phones and property managers stay as they are: those of the backup may have ended or
+ * had new tokens since, and without the right one nobody reaches the other end again.
+ */
+const LINKS: readonly ListName[] = ['railConnections', 'railInvites'];
 
 /**
  * Older versions stored some lists in other forms. They become records here and not at the next start:

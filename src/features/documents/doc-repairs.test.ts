@@ -92,6 +92,21 @@ test.each([
     [40, 100, 60].map((sum, at) => payment(['p', 'rest_0', 'rest_1'][at]!, sum, at + 1)),
     100,
   ],
+  [
+    'two payments, by two who knew one or none',
+    [40, 60, 100, 60].map((sum, at) => payment(['p', 'q', 'rest_0', 'rest_1'][at]!, sum, at + 1)),
+    100,
+  ],
+  [
+    'a part payment, before more money came',
+    [payment('p', 40, 1, 'cash'), payment('rest_0', 100, 2), payment('q', 30, 3, 'cash')],
+    130,
+  ],
+  [
+    'a part payment, while it was dearer',
+    [payment('p', 40, 1, 'cash'), payment('rest_0', 120, 2), payment('fix_1', -40, 2)],
+    120,
+  ],
   ['money that came later', [payment('rest_0', 100, 1), payment('p', 40, 2, 'cash')], 140],
   ['money that was counted', [payment('p', 60, 1, 'cash'), payment('rest_1', 60, 2)], 120],
 ])('an invoice marked paid beside %s', (_what, payments, amountPaid) => {

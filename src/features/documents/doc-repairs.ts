@@ -7,7 +7,7 @@ import { docTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc, Job, Payment } from '#core/types';
 import { lists } from '#data/lists';
-import { amend } from '#data/records';
+import { amend, find } from '#data/records';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { advanceSeries } from '#features/jobs/job-series';
 import { SETTLEMENT, standingPayments } from './doc-figures';
@@ -24,19 +24,17 @@ export function backfillQuoteInvoiceLinks(): void {
   const billedBy = new Map(
     invoices.flatMap(({ id, quoteIds = [] }) => quoteIds.map((quoteId) => [quoteId, id] as const)),
   );
+  const older = invoices.filter(({ jobId, quoteIds }) => jobId && !quoteIds);
   for (const quote of lists.docs) {
     const { id, type, status, jobId, invoicedId, approvedAt } = quote;
     if (type !== 'quote' || invoicedId) continue;
-    const approved = Date.parse(approvedAt ?? '') || _docCreatedTs(quote);
-    const later = invoices.find(
-      (invoice) =>
-        status === 'approved' &&
-        jobId &&
-        invoice.jobId === jobId &&
-        !invoice.quoteIds &&
-        _docCreatedTs(invoice) >= approved,
-    );
-    const invoiceId = billedBy.get(id) ?? later?.id;
+    let invoiceId = billedBy.get(id);
+    if (!invoiceId && status === 'approved') {
+      const approved = Date.parse(approvedAt ?? '') || _docCreatedTs(quote);
+      invoiceId = older.find(
+        (invoice) => invoice.jobId === jobId && _docCreatedTs(invoice) >= approved,
+      )?.id;
+    }
     if (invoiceId) amend('docs', id, { invoicedId: invoiceId });
   }
 }
@@ -88,25 +86,35 @@ export function repairDocNumberClashes(): void {
  * by then elsewhere is taken off again, or it would count as income twice.
  */
 export function repairSettledTwice(): void {
-  for (const doc of lists.docs) {
-    const { payments = [], amountPaid } = doc;
-    const rest = payments.find((payment) => missedOthers(payment, payments));
-    const over = rest ? toCents(toNumber(amountPaid) - docTotal(doc)) : 0;
-    const standing = standingPayments(payments).find(({ date }) => date === rest?.date);
-    if (!rest || !standing || over <= 0) continue;
-    const amount = -Math.min(over, toNumber(standing.amount));
-    amend('docs', doc.id, {
-      payments: [...payments, { ...rest, id: correctionId(rest, payments), amount }],
-      amountPaid: toCents(toNumber(amountPaid) + amount),
-    });
+  for (const { id, payments = [] } of lists.docs) {
+    for (const payment of payments) {
+      if (payment.id?.startsWith(SETTLEMENT) && payment.method === 'other')
+        takeOffMissed(id, payment);
+    }
   }
 }
 
-/** The id of a payment that settles an invoice says how many there were before it. */
-function missedOthers({ id, date, method }: Payment, payments: readonly Payment[]): boolean {
-  if (!id?.startsWith(SETTLEMENT) || method !== 'other') return false;
+function takeOffMissed(docId: string, settlement: Payment): void {
+  const doc = find('docs', docId)!;
+  const { payments = [], amountPaid } = doc;
+  const { id = '', date, method } = settlement;
   const earlier = payments.filter((payment) => payment.date < date);
-  return earlier.length > Number(id.slice(SETTLEMENT.length));
+  // The id says how many payments the device knew.
+  if (earlier.length <= Number(id.slice(SETTLEMENT.length))) return;
+  // An invoice that became cheaper, or was paid again later, has more than its total for good reason.
+  const cameBefore = earlier.reduce((sum, { amount }) => sum + toNumber(amount), 0);
+  const certain = Math.max(0, toNumber(settlement.amount) - cameBefore);
+  const standing = standingPayments(payments).find(
+    (payment) => payment.date === date && payment.method === method,
+  );
+  const over = toNumber(amountPaid) - docTotal(doc);
+  const missed = toCents(Math.min(over, toNumber(standing?.amount) - certain));
+  if (missed <= 0) return;
+  const correction = { id: correctionId(settlement, payments), date, method, amount: -missed };
+  amend('docs', docId, {
+    payments: [...payments, correction],
+    amountPaid: toCents(toNumber(amountPaid) - missed),
+  });
 }
 
 /** Closes the jobs that stayed open although their invoice went out; answers how many. */

@@ -99,6 +99,19 @@ test('a job becomes the first of a series, and later saves leave the series alon
   ]);
 });
 
+test('work that is booked of its quote again recurs, also when its first series was deleted', async () => {
+  form.recurring = true;
+  for (const _ of ['first', 'again']) {
+    openForm(null);
+    jobDraft.opened.madeFrom = 'd_1';
+    saveJob();
+    expect(lists.jobs.map(({ date }) => date)).toEqual(['2026-02-02', '2026-02-09']);
+    openForm(lists.jobs[0]!);
+    vi.mocked(ask).mockResolvedValueOnce(true);
+    await delJobSeries();
+  }
+});
+
 test('the crew hears who had the job before', () => {
   const job: Job = { id: 'j_1', assignedTo: 'owner/1' };
   hold('jobs', [job]);

@@ -1,5 +1,6 @@
 import { kmDayOf } from '#core/days';
 import { guarded } from '#core/guard';
+import { freshId } from '#core/records';
 import type { Job, SeriesFrequency } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
 import { find, put, putShared } from '#data/records';
@@ -94,9 +95,11 @@ function logged(before: Job | null, job: Job): Job {
 }
 
 function newSeries({ id, date }: Job): Partial<Job> {
+  // The same for whoever else lets the job recur at the same time.
+  const seriesId = `s_${id}`;
   return {
-    // The same for whoever else lets the job recur at the same time.
-    seriesId: `s_${id}`,
+    // A job that is made of its quote again has the id of the one that was deleted with its series.
+    seriesId: find('stoppedSeries', seriesId) ? freshId('s_') : seriesId,
     seriesFreq: control('j-freq').value as SeriesFrequency,
     seriesStart: date,
     seriesHidden: false,

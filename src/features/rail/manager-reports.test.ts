@@ -4,12 +4,7 @@ import { hold } from '#data/lists';
 import { change } from '#data/records';
 import { removeKey } from '#data/storage';
 import { railCall } from './rail-call';
-import {
-  railJobForDoc,
-  railSendInvoice,
-  railSendQuote,
-  railSyncStatuses,
-} from './manager-reports';
+import { railJobForDoc, railSendInvoice, railSendQuote, railSyncStatuses } from './manager-reports';
 
 vi.mock('./rail-call');
 

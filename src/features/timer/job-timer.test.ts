@@ -122,6 +122,22 @@ test('the timer of a job that was done on another device ends with it, and count
   ]);
 });
 
+test('timers that two devices started on a job that is done by now count once, in any order', () => {
+  const at = (minutes: number) => new Date(Date.now() + minutes * MINUTE).toISOString();
+  hold('jobs', [{ id: 'a', status: 'done', doneAt: at(60) }]);
+  const first = session({ id: 'first' });
+  const second = session({ id: 'second', start: at(30) });
+  for (const sessions of [
+    [first, second],
+    [second, first],
+    [first, { ...second, end: at(60) }],
+  ]) {
+    hold('timeEntries', sessions);
+    endTimersOfDoneJobs();
+    expect([runningTimer(), jobTimeMs('a')]).toEqual([undefined, HOUR]);
+  }
+});
+
 test('a timer counts as forgotten after more than twelve hours', () => {
   hold('timeEntries', [session({})]);
   vi.advanceTimersByTime(12 * HOUR);

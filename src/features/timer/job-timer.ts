@@ -49,11 +49,13 @@ export function timerSessionMs({ start, end }: TimeEntry, now = Date.now()): num
  * twice counts from its first start.
  */
 export function jobSessions(jobId: string): TimeEntry[] {
-  const sessions = lists.timeEntries
-    .filter((session) => session.jobId === jobId)
-    .sort((one, other) => Date.parse(one.start ?? '') - Date.parse(other.start ?? '') || 0);
+  const sessions = lists.timeEntries.filter((session) => session.jobId === jobId).sort(byStart);
   const running = sessions.find(isRunning);
   return sessions.filter((session) => session === running || !isRunning(session));
+}
+
+function byStart(one: TimeEntry, other: TimeEntry): number {
+  return Date.parse(one.start ?? '') - Date.parse(other.start ?? '') || 0;
 }
 
 export function jobTimeMs(jobId: string): number {
@@ -119,14 +121,13 @@ export function timerStopForJob(jobId: string): TimeEntry | undefined {
  * job has from both devices counts once.
  */
 export function endTimersOfDoneJobs(): void {
-  for (const { id, jobId = '', start = '' } of lists.timeEntries.filter(isRunning)) {
+  for (const { id, jobId = '', start = '' } of lists.timeEntries.filter(isRunning).sort(byStart)) {
     const job = find('jobs', jobId);
     if (!job?.doneAt || !isFinished(job) || job.doneAt < start) continue;
-    const isCounted = jobSessions(jobId).some(
-      (other) => !other.who && other.end && other.end > start && (other.start ?? '') <= start,
-    );
-    if (isCounted) remove('timeEntries', id);
-    else amend('timeEntries', id, { end: job.doneAt });
+    const counted = jobSessions(jobId).find(({ who, end }) => !who && end && end > start);
+    const countedFrom = counted?.start ?? job.doneAt;
+    if (countedFrom <= start) remove('timeEntries', id);
+    else amend('timeEntries', id, { end: countedFrom < job.doneAt ? countedFrom : job.doneAt });
   }
 }
 
