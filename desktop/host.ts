@@ -1,10 +1,10 @@
 /** The outer process of the desktop edition: one window on the app's page, kept alive in the tray. */
 import { join } from 'node:path';
 import { app, BrowserWindow, ipcMain, nativeImage } from 'electron';
+import { messageOf } from '#core/guard';
 import { declarePageScheme, isPageAddress, PAGE_ADDRESS, servePage } from './app-page';
 import { CHANNELS } from './channels';
 import { applyLinkPolicy, ISOLATED } from './link-policy';
-import { messageOf } from './message-of';
 import { setQuitting } from './quitting';
 import { installNotifIpc } from './reminder-queue';
 import { installTray } from './tray';

@@ -1,6 +1,6 @@
 /** Which addresses may open inside the app, and which the operating system may be given. */
 import { type BrowserWindow, type BrowserWindowConstructorOptions, shell } from 'electron';
-import { messageOf } from './message-of';
+import { messageOf } from '#core/guard';
 
 /** Documents that the page holds in memory: its own PDFs, a receipt stored on the device. */
 const INTERNAL_DOC = /^(blob|data):/i;

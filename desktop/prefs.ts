@@ -1,10 +1,10 @@
-/** What this computer remembers of the host itself, in one small file of the user-data folder. */
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { app } from 'electron';
-import { messageOf } from './message-of';
+/** What this computer remembers of the host itself. */
+import { messageOf } from '#core/guard';
+import { readState, writeState } from './stored-state';
 
-export interface DesktopPrefs {
+const FILE = 'desktop-prefs.json';
+
+interface DesktopPrefs {
   /** The start-at-login value last written. The operating system's login item is the truth. */
   autoStart?: boolean;
   /** The first start's default has been applied, or the user has chosen. */
@@ -13,26 +13,14 @@ export interface DesktopPrefs {
   hideExplained?: boolean;
 }
 
-export function prefsPath(): string {
-  return join(app.getPath('userData'), 'desktop-prefs.json');
-}
-
 export function readPrefs(): DesktopPrefs {
-  try {
-    return (JSON.parse(readFileSync(prefsPath(), 'utf8')) as DesktopPrefs | null) ?? {};
-  } catch {
-    return {};
-  }
+  return readState(FILE);
 }
 
-/** Merges the patch into what is stored, so that what other code keeps there survives. */
-export function writePrefs(patch: DesktopPrefs): DesktopPrefs {
-  const prefs = { ...readPrefs(), ...patch };
+export function writePrefs(patch: DesktopPrefs): void {
   try {
-    mkdirSync(dirname(prefsPath()), { recursive: true });
-    writeFileSync(prefsPath(), JSON.stringify(prefs, null, 2));
+    writeState(FILE, patch);
   } catch (failure) {
     console.log(`[TRAY] could not save prefs: ${messageOf(failure)}`);
   }
-  return prefs;
 }

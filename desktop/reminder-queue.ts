@@ -8,6 +8,7 @@ import type {
   PendingReminder,
   QueueAnswer,
 } from '#platform/desktop-bridge';
+import { bringForward } from './bring-forward';
 import { CHANNELS } from './channels';
 
 /** The sweep's interval, and so the worst lateness of a due reminder. */
@@ -26,7 +27,7 @@ interface QueuedReminder extends Message {
   at: number;
 }
 
-export interface NotifOptions {
+interface NotifOptions {
   getWindow?: () => BrowserWindow | undefined;
   /** Makes the app window anew when a click finds none. */
   makeWindow?: () => void;
@@ -35,7 +36,7 @@ export interface NotifOptions {
   grace?: number;
 }
 
-export interface ReminderQueue {
+interface ReminderQueue {
   size(): number;
   ids(): number[];
   clearAll(): void;
@@ -147,9 +148,7 @@ export function installNotifIpc(options: NotifOptions = {}): ReminderQueue {
   function followClick({ id, extra }: Message): void {
     const window = getWindow() ?? remakeWindow();
     if (!window) return;
-    if (window.isMinimized()) window.restore();
-    window.show();
-    window.focus();
+    bringForward(window);
     const click: ClickEvent = { notification: { id, extra } };
     if (held) held.push(click);
     else window.webContents.send(CHANNELS.click, click);

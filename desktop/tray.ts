@@ -9,11 +9,12 @@ import {
   Notification,
   Tray,
 } from 'electron';
-import { messageOf } from './message-of';
+import { messageOf } from '#core/guard';
+import { bringForward } from './bring-forward';
 import { readPrefs, writePrefs } from './prefs';
 import { isQuitting, setQuitting } from './quitting';
 
-export interface LoginItem {
+interface LoginItem {
   get(): boolean;
   set(on: boolean): void;
   supported: boolean;
@@ -30,7 +31,7 @@ export interface TrayUpdater {
   restartAndInstall(): unknown;
 }
 
-export interface TrayOptions {
+interface TrayOptions {
   getWindow: () => BrowserWindow | undefined;
   createWindow: () => void;
   loginItem?: LoginItem;
@@ -136,9 +137,7 @@ export function installTray(options: TrayOptions) {
     if (getWindow()?.isDestroyed() ?? true) createWindow();
     const window = getWindow();
     if (!window) return;
-    if (window.isMinimized()) window.restore();
-    window.show();
-    window.focus();
+    bringForward(window);
     void app.dock?.show();
   }
 

@@ -2,21 +2,22 @@
  * Keeps an installed app up to date without a word: it asks for updates once a week, downloads what
  * it finds and installs that when the app quits. Whoever asks from the tray hears how it went.
  */
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
 import { app, type BrowserWindow, Notification } from 'electron';
-import { messageOf } from './message-of';
+import { messageOf } from '#core/guard';
+import { bringForward } from './bring-forward';
 import { setQuitting } from './quitting';
+import { readState, writeState } from './stored-state';
 import type { TrayUpdater } from './tray';
 import { systemUpdateClient, type UpdateClient, type UpdateReport } from './update-client';
 
 export const WEEK_MS = 604_800_000;
 export const FIRST_CHECK_DELAY_MS = 60_000;
 const MIN_TIMER_MS = 1000;
+const FILE = 'desktop-update.json';
 
 type UpdaterState = ReturnType<TrayUpdater['getState']>;
 
-export interface UpdaterOptions {
+interface UpdaterOptions {
   client?: UpdateClient;
   getWindow?: () => BrowserWindow | undefined;
   /** The tray shows the phase. */
@@ -117,9 +118,7 @@ export function installUpdater(options: UpdaterOptions = {}) {
     const named = version && ` version ${version}`;
     notify('Kestravon update ready', `Restart when convenient to install${named}.`, () => {
       const window = getWindow();
-      if (!window || window.isDestroyed()) return;
-      window.show();
-      window.focus();
+      if (window && !window.isDestroyed()) bringForward(window);
     });
     finish();
   }
@@ -177,27 +176,14 @@ function notify(title: string, body: string, onClick = () => {}): void {
   }
 }
 
-function statePath(): string {
-  return join(app.getPath('userData'), 'desktop-update.json');
-}
-
-function readState(): { lastCheckAt?: unknown } {
-  try {
-    return (JSON.parse(readFileSync(statePath(), 'utf8')) as object | null) ?? {};
-  } catch {
-    return {};
-  }
-}
-
 /** When the last check began, in milliseconds; 0 when there was none. */
 function getLastCheckAt(): number {
-  return Number(readState().lastCheckAt) || 0;
+  return Number(readState(FILE).lastCheckAt) || 0;
 }
 
 function writeLastCheckAt(lastCheckAt: number): void {
   try {
-    mkdirSync(dirname(statePath()), { recursive: true });
-    writeFileSync(statePath(), JSON.stringify({ ...readState(), lastCheckAt }, null, 2));
+    writeState(FILE, { lastCheckAt });
   } catch (failure) {
     console.log(`[UPDATE] could not save update state: ${messageOf(failure)}`);
   }

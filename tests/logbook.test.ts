@@ -179,6 +179,17 @@ test('a day as it is worked: booked, timed, swiped done, and its logbook writes 
   await page.waitForSelector(`#wrapup:has-text("4 jobs completed"):has-text("${km}km")`);
 });
 
+test('nobody is asked for the odometer once somebody else has read it', async () => {
+  const email = 'eve@example.com';
+  const { context, page } = await app.openDevice();
+  await signUp(page, email);
+  await asPhoneApp(context, page);
+  await page.waitForSelector('#odo-prompt');
+  const reading = { id: `v1:${today}`, vid: 'v1', date: today, start: 45_230 };
+  await saveElsewhere(app, page, email, 'odometer', [reading]);
+  await page.waitForSelector('#odo-prompt', { state: 'hidden' });
+});
+
 test('two devices that log the same drive make one trip', async () => {
   const email = 'bob@example.com';
   const { context, page } = await app.openDevice();

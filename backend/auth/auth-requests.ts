@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
+import { SHORTEST_PASSWORD } from '#core/passwords';
 import { isObject } from '#core/text';
 import type { Backend } from '../backend';
 import type { Claims } from '../database/database';
 import { Refusal } from '../refusal';
 import { personOf } from './access-tokens';
 import { mailLink } from './one-time-links';
-import { hashPassword, isPassword, SHORTEST_PASSWORD } from './passwords';
+import { hashPassword, isPassword } from './passwords';
 import {
   awaitsConfirmation,
   describePerson,

@@ -1,5 +1,5 @@
 import { addDays, todayStr } from '#core/days';
-import type { WorkOrderAnswer } from '#core/types';
+import type { WorkOrderAnswer } from '#core/work-order';
 
 /** Work orders that are read without an AI service, like the receipts beside them. */
 

@@ -1,6 +1,7 @@
 import { markup } from '#core/markup';
+import { SHORTEST_PASSWORD } from '#core/passwords';
 import { spendLink } from '../auth/one-time-links';
-import { hashPassword, SHORTEST_PASSWORD } from '../auth/passwords';
+import { hashPassword } from '../auth/passwords';
 import { setPassword } from '../auth/people';
 import { endOtherSessions } from '../auth/sessions';
 import type { Backend } from '../backend';

@@ -2,8 +2,8 @@
 import { EventEmitter } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { messageOf } from '#core/guard';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
-import { messageOf } from '../message-of';
 import { app } from './app';
 import { keepDownloads } from './downloads';
 import { ipcMain } from './messages';

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, parse } from 'node:path';
+import { messageOf } from '#core/guard';
 import type { Page } from 'playwright-core';
-import { messageOf } from '../message-of';
 
 /** Driven from outside, Chromium throws downloads away when it ends: they are kept where people look. */
 export function keepDownloads(page: Page): void {

@@ -9,6 +9,7 @@ import {
   backfillQuoteInvoiceLinks,
   repairDocNumberClashes,
   repairSentInvoiceJobStates,
+  repairSentNumbers,
   repairSettledTwice,
 } from '#features/documents/doc-repairs';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
@@ -52,6 +53,7 @@ const REPAIRS = {
   'default vehicle': ensureDefaultVehicle,
   'quote links': backfillQuoteInvoiceLinks,
   'invoice scopes': backfillInvoiceScope,
+  'numbers in e-mails': repairSentNumbers,
   'document numbers': repairDocNumberClashes,
   'approval placeholders': repairLegacyApprovalPlaceholders,
   'jobs of invoices': repairSentInvoiceJobStates,

@@ -4,7 +4,7 @@ import { dataOwner } from '#data/session';
 import { resendSilent } from '#data/patient-request';
 import { pullOnce } from '#data/sync';
 import { flushOutbox } from '#data/uploads';
-import { flushPendingApprovals } from '#features/documents/approvals';
+import { flushPendingApprovals } from '#features/documents/customer-links';
 import { toast } from '#ui/message-bar';
 import { element } from '#ui/paint';
 import { poll } from './background';

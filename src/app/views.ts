@@ -53,7 +53,7 @@ import { sourceEmailScreen } from '#features/jobs/source-email';
 import { notifsScreen, renderNotifs, updateNotif } from '#features/notices/bell';
 import { scheduleNotifSync } from '#features/notices/reminder-sync';
 import { drawBalance, paymentModal } from '#features/payments/invoice-payments';
-import { tapToPayModal } from '#features/payments/tap-to-pay';
+import { drawTapBalance, tapToPayModal } from '#features/payments/tap-to-pay';
 import { photoScreens } from '#features/photos/photo-picker';
 import { addressScreens, renderAddresses } from '#features/places/addresses-screen';
 import { quickAddScreens } from '#features/quick-add/quick-add';
@@ -71,7 +71,7 @@ import { renderTeam } from '#features/team/team-section';
 import { timerModals } from '#features/timer/timer-block';
 import { refreshTimerOverrun } from '#features/timer/timer-overrun';
 import { renderTodoBadge, renderTodos, todoScreens } from '#features/todos/todo-list';
-import { odometerScreens } from '#features/travel/odometer';
+import { closeAnsweredPrompt, odometerScreens } from '#features/travel/odometer';
 import { tripScreen } from '#features/travel/trip-form-screen';
 import { renderVehRows, vehicleScreen } from '#features/travel/vehicle-settings';
 import { voiceScreens } from '#features/voice/voice-screen';
@@ -229,6 +229,8 @@ const VIEWS: readonly View[] = [
   // Only what the form says of the slot that was picked: others may take it meanwhile.
   { on: 'm-job', reads: ['jobs', 'docs'], draw: syncJobWhenBtn },
   { on: 'm-recpay', reads: ['docs'], draw: drawBalance },
+  { on: 'm-tapamt', reads: ['docs'], draw: drawTapBalance },
+  { on: 'odo-prompt', reads: ['odo'], draw: closeAnsweredPrompt },
   { on: 'm-visitd', reads: ['docs', 'custs', 'kms', 'todos', 'settings'], draw: refreshVisit },
   { on: 'm-prods', reads: ['prods'], draw: renderProdPickerList },
   { on: 'm-jobdiary', reads: ['jobs', 'docs', 'exps', 'kms', 'sentLog'], draw: refreshDiary },

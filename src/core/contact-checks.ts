@@ -1,3 +1,5 @@
+import { _digitsOnly, _normPhoneDigits } from './text';
+
 /**
  * What can't be right in the details of a person or business. Whatever these refuse was mistyped;
  * what they accept may still be somebody else's.
@@ -5,14 +7,12 @@
 
 const ABN_WEIGHTS = [10, 1, 3, 5, 7, 9, 11, 13, 15, 17, 19];
 
-const digitsOf = (text: string) => text.replace(/\D/g, '');
-
 export const CONTACT_CHECKS = {
   abn: {
     says: 'An ABN has 11 digits, and these don’t add up. Check it against your registration.',
     accepts: isABN,
   },
-  bsb: { says: 'A BSB has 6 digits.', accepts: (text: string) => digitsOf(text).length === 6 },
+  bsb: { says: 'A BSB has 6 digits.', accepts: (text: string) => _digitsOnly(text).length === 6 },
   account: {
     says: 'An account number has 4 to 10 digits.',
     accepts: (text: string) => /^\d{4,10}$/.test(text.replace(/[\s-]/g, '')),
@@ -28,7 +28,7 @@ export type ContactCheck = keyof typeof CONTACT_CHECKS;
 
 /** The last digits of a number follow from the first, so a mistyped one is found. */
 function isABN(text: string): boolean {
-  const digits = digitsOf(text);
+  const digits = _digitsOnly(text);
   if (digits.length !== 11) return false;
   const sum = ABN_WEIGHTS.reduce((total, weight, place) => {
     const digit = Number(digits[place]) - (place === 0 ? 1 : 0);
@@ -39,7 +39,7 @@ function isABN(text: string): boolean {
 
 /** Australian numbers have their length; one from abroad starts with a plus. */
 function isPhone(text: string): boolean {
-  const digits = digitsOf(text).replace(/^61(?=\d{9}$)/, '0');
+  const digits = _normPhoneDigits(text);
   if (text.trim().startsWith('+') && !digits.startsWith('0')) {
     return digits.length >= 7 && digits.length <= 15;
   }

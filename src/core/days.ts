@@ -53,9 +53,19 @@ function withZone(stamp: string): string {
   return text.replace(/[+-]\d\d$/, '$&:00');
 }
 
+/** Whether a text from outside is written as a day; there may be no such day. */
+export function isDay(text: unknown): text is string {
+  return typeof text === 'string' && /^\d{4}-\d\d-\d\d$/.test(text);
+}
+
 /** Local midnight of a day; records that were imported may hold a whole timestamp instead. */
-function midnight(day: string): Date {
+export function midnight(day: string): Date {
   return new Date(`${_localDay(day)}T00:00:00`);
+}
+
+/** From 0 for Sunday. */
+export function weekdayOf(day: string): number {
+  return midnight(day).getDay();
 }
 
 function twoDigits(number: number): string {
@@ -67,6 +77,11 @@ export function addDays(day: string, n: number): string {
   const date = midnight(day);
   date.setDate(date.getDate() + n);
   return localDayStr(date);
+}
+
+/** From one day to a later one; below zero to an earlier one. */
+export function daysBetween(from: string, to: string): number {
+  return (Date.parse(_localDay(to)) - Date.parse(_localDay(from))) / 86_400_000;
 }
 
 /** Wraps round midnight; '' when there is no time. */

@@ -1,4 +1,4 @@
-import { _localDay, todayStr } from './days';
+import { _localDay, isDay, todayStr } from './days';
 
 /**
  * A financial year runs from 1 July to 30 June and is known by the year in which it starts: 2025 is
@@ -11,12 +11,10 @@ export interface Period {
   readonly end: string;
 }
 
-const DAY = /^\d{4}-\d\d-\d\d$/;
-
 /** The financial year of a day or timestamp; today's for anything that isn't one. */
 export function getFY(value: string | undefined): number {
   const day = _localDay(value);
-  const [year, month] = (DAY.test(day) ? day : todayStr()).split('-').map(Number);
+  const [year, month] = (isDay(day) ? day : todayStr()).split('-').map(Number);
   return month >= 7 ? year : year - 1;
 }
 

@@ -14,3 +14,8 @@ export function guarded<T>(what: string, call: () => T): T | undefined {
     return undefined;
   }
 }
+
+/** What a failure says, and something else where it says nothing. */
+export function messageOf(failure: unknown, otherwise = String(failure)): string {
+  return (failure instanceof Error && failure.message) || otherwise;
+}

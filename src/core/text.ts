@@ -24,11 +24,49 @@ export function posNum(value: string | null | undefined): string {
   return (value ?? '').replaceAll('-', '');
 }
 
+/** '1 job', '2 jobs': for words that take an s. */
+export function counted(count: number, word: string): string {
+  return `${count} ${word}${count === 1 ? '' : 's'}`;
+}
+
+/** 'Fri 3 Oct · 2:30pm': the parts that say something, on one line. */
+export function dotted(...parts: readonly (string | false | null | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
 /** The part of an address before its first comma: where to go, without suburb and postcode. */
 export function streetOf(address: string | undefined): string {
   return String(address ?? '')
     .split(',', 1)[0]
     .trim();
+}
+
+/** A text as it's compared with what somebody else has typed: without case and outer blanks. */
+export function folded(text: unknown): string {
+  return String(text ?? '')
+    .trim()
+    .toLowerCase();
+}
+
+export function _digitsOnly(text: unknown): string {
+  return String(text ?? '').replace(/\D/g, '');
+}
+
+/** The digits of a phone number, an Australian country code folded into the leading 0. */
+export function _normPhoneDigits(phone: unknown): string {
+  return _digitsOnly(phone).replace(/^61(?=\d{9}$)/, '0');
+}
+
+/** A number that the same text always gives, and another one hardly ever. */
+export function hashOf(text: string): number {
+  let hash = 0;
+  for (let at = 0; at < text.length; at++) hash = (Math.imul(hash, 31) + text.charCodeAt(at)) | 0;
+  return hash;
+}
+
+/** Sorts days, times and names in plain character order; what is missing comes first. */
+export function byText(one = '', other = ''): number {
+  return one < other ? -1 : Number(one > other);
 }
 
 /** An Australian phone number inside free text, however it is spaced. */
@@ -58,6 +96,16 @@ export function parseObject(text: string | null): Record<string, unknown> | null
     return isObject(value) ? value : null;
   } catch {
     return null;
+  }
+}
+
+/** The entries of a stored JSON list; none for anything else and unreadable text. */
+export function parseList<Entry = unknown>(text: string | null): Entry[] {
+  try {
+    const value: unknown = JSON.parse(text ?? '');
+    return Array.isArray(value) ? value : [];
+  } catch {
+    return [];
   }
 }
 

@@ -1,10 +1,9 @@
-import { addDays, MO } from './days';
+import { addDays, MO, weekdayOf } from './days';
 
 /** A week runs from Monday to Sunday and is known by its Monday. */
 
 export function weekKey(day: string): string {
-  const weekday = new Date(`${day}T00:00:00`).getDay();
-  return addDays(day, -((weekday + 6) % 7));
+  return addDays(day, -((weekdayOf(day) + 6) % 7));
 }
 
 /** '2025-09-29' as '29 Sep - 5 Oct' */

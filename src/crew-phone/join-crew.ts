@@ -1,5 +1,6 @@
 /** Six digits make a crew phone of a phone. There is no account behind it: the link is all it has. */
 import { crewParseCode } from '#core/join-codes';
+import { _digitsOnly } from '#core/text';
 import { wait } from '#core/waits';
 import { writesSettled } from '#data/storage';
 import { railCall, warmRail } from '#features/rail/rail-call';
@@ -126,7 +127,7 @@ function focusCode(): void {
 /** A code may be pasted out of a message: only its digits stay. */
 function crewCodeInput(): void {
   const field = control('crew-join-code');
-  const digits = field.value.replace(/\D/g, '').slice(0, 6);
+  const digits = _digitsOnly(field.value).slice(0, 6);
   if (field.value !== digits) field.value = digits;
   if (digits.length === 6) void crewSubmitCode();
 }

@@ -1,5 +1,6 @@
 /** The two ways off a crew: the member leaves, or clears a phone that the owner has taken off it. */
 import { guarded } from '#core/guard';
+import { counted } from '#core/text';
 import { settled } from '#core/waits';
 import { EMPLOYEE_MODE_KEY } from '#data/roles';
 import { removeKey, writesSettled, writeText } from '#data/storage';
@@ -8,6 +9,7 @@ import { flushPhotoQueue } from '#features/photos/photo-queue';
 import { railRemoveConn } from '#features/rail/rail-connections';
 import { revokeAsPerson } from '#features/rail/rail-revoke';
 import { cancelReminders } from '#services/reminder-service';
+import { busyWhile } from '#ui/busy';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { empFlushOutbox } from './phone-outbox';
@@ -27,13 +29,10 @@ export function crewMarkEmployeeDevice(on: boolean): void {
 export async function empLeaveCrew({ currentTarget }: Event): Promise<void> {
   if (isLeaving) return;
   isLeaving = true;
-  const button = currentTarget as HTMLElement;
-  button.classList.add('busy');
   try {
-    await leave();
+    await busyWhile(currentTarget, leave);
   } finally {
     isLeaving = false;
-    button.classList.remove('busy');
   }
 }
 
@@ -70,9 +69,9 @@ async function sendAll(): Promise<void> {
 async function unsentWork(): Promise<string> {
   const updates = _empOutbox().length;
   const photos = (await crewPhotos()).length;
-  const counted = (count: number, what: string) =>
-    count ? `${count} ${what}${count === 1 ? '' : 's'}` : '';
-  return [counted(updates, 'update'), counted(photos, 'photo')].filter(Boolean).join(' and ');
+  return [updates && counted(updates, 'update'), photos && counted(photos, 'photo')]
+    .filter(Boolean)
+    .join(' and ');
 }
 
 async function crewPhotos(): Promise<string[]> {

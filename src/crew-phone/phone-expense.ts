@@ -1,5 +1,6 @@
 /** What a crew member paid for a job: typed, or read off the docket by the rail. */
 import { toNumber } from '#core/numbers';
+import { dotted } from '#core/text';
 import type { PhotoQueueItem } from '#features/photos/photo-database';
 import { _pqPut } from '#features/photos/photo-database';
 import { _pqFlushOne } from '#features/photos/photo-queue';
@@ -87,7 +88,7 @@ export function phoneExpenseScreen(): TemplateResult {
 export function empOpenExpense(jobId: string): void {
   form = emptyForm(jobId);
   const { type, address } = empJobById(jobId) ?? {};
-  paint('emp-exp-job', `For: ${[type || 'Job', address].filter(Boolean).join(' · ')}`);
+  paint('emp-exp-job', `For: ${dotted(type || 'Job', address)}`);
   for (const id of Object.values(FIELDS)) control(id).value = '';
   paint('emp-exp-thumb', nothing);
   _empScanSay('Snap the receipt', 'It reads the total off it — you just check it');

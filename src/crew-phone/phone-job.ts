@@ -1,7 +1,7 @@
 /** One job on a crew phone: where it is, and what the member reports from it. */
 import { fmtTime } from '#core/days';
 import { guarded } from '#core/guard';
-import { contactPersonName } from '#core/text';
+import { contactPersonName, dotted } from '#core/text';
 import { photoButtons } from '#features/photos/photo-picker';
 import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
@@ -115,7 +115,7 @@ function rows(job: PhoneJob): Paintable[] {
   const { date, dateTo, ongoing, multiDay, time, duration, type, address, phone } = job;
   const days = jobDays({ id: job.id, date, dateTo, ongoing, multiDay }) || '-';
   return [
-    detailRow('When', [days, fmtTime(time)].filter(Boolean).join(' · ')),
+    detailRow('When', dotted(days, fmtTime(time))),
     detailRow('Booked for', duration),
     detailRow('Job', html`<span class="as-typed">${type || '-'}</span>`),
     detailRow('Address', address || '-'),

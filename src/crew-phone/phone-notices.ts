@@ -1,8 +1,9 @@
 /** What is new on a crew phone: the rows behind the bell, and the unread messages. */
 import { guarded } from '#core/guard';
 import { readText, writeText } from '#data/storage';
+import { showBellCount } from '#features/notices/bell';
 import { ICO } from '#ui/icons';
-import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
+import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { empOpenJob } from './phone-job';
@@ -68,10 +69,7 @@ export function _empLastInbound(): string {
 }
 
 export function empRenderBell(): void {
-  const count = empNotifUnread();
-  const badge = element('notif');
-  badge.hidden = count === 0;
-  badge.textContent = count > 9 ? '9+' : String(count);
+  showBellCount(empNotifUnread());
 }
 
 export function phoneNoticesScreen(): TemplateResult {

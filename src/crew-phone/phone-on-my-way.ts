@@ -1,7 +1,7 @@
 /** On the way to a job: directions, and a text to whoever waits there, which tells the owner as well. */
 import { auContactNumber, contactPersonName, streetOf } from '#core/text';
-import { directionsTo, isApplePhone } from '#features/schedule/on-my-way';
-import { _openExternal } from '#platform/outside-links';
+import { directionsTo } from '#features/schedule/on-my-way';
+import { _openExternal, openTextMessage } from '#platform/outside-links';
 import { toast } from '#ui/message-bar';
 import { empSetState } from './phone-job-state';
 import { empJobById, empMe, type PhoneJob } from './phone-store';
@@ -26,8 +26,7 @@ export function empOmwSms(jobId: string): void {
     toast('No number on this job — ask your boss to add one');
     return;
   }
-  const separator = isApplePhone() ? '&' : '?';
-  location.assign(`sms:${number}${separator}body=${encodeURIComponent(_empOmwBody(job))}`);
+  openTextMessage(number, _empOmwBody(job));
   // The messaging app opens first.
   setTimeout(() => empTextedOnWay(jobId));
 }

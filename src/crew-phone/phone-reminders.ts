@@ -8,6 +8,7 @@ import type { ScheduledReminder } from '#platform/local-notifications';
 import {
   cancelReminders,
   ensureNotifPerms,
+  LEAD_MINUTES,
   LN,
   nHash,
   NOTIF_CH_ALERTS,
@@ -18,7 +19,6 @@ import { empJobs, type PhoneJob } from './phone-store';
 
 const SETTLED_MS = 500;
 const NUDGE_MS = 800;
-const LEAD_MINUTES = 30;
 
 export interface Nudge {
   title: string;

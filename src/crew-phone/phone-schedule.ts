@@ -1,9 +1,8 @@
 /** The two tabs with the member's work: the days ahead, and everything that is open. */
 import { addDays, fmtDate, fmtTime, todayStr } from '#core/days';
-import { streetOf } from '#core/text';
+import { counted, dotted, streetOf } from '#core/text';
 import { dayBandLabel, TL_FWD } from '#features/schedule/timeline-days';
-import { doneButton, kmButton } from '#features/schedule/timeline-rows';
-import { timeline } from '#features/schedule/schedule';
+import { doneButton, justSwiped, kmButton } from '#features/schedule/timeline-rows';
 import { timerSessionMs } from '#features/timer/job-timer';
 import { _timeOfDay, fmtDur } from '#features/timer/timer-texts';
 import { ICO } from '#ui/icons';
@@ -21,8 +20,6 @@ import { isHomeTripTicked, isTripTicked } from './trip-ticks';
 /** From today on, never a calendar week. */
 const EMP_SCHED_DAYS = 7;
 const OVERRUN_MS = 12 * 60 * 60 * 1000;
-/** A tap so soon after a swipe is the finger lifting. */
-const LIFTING_MS = 400;
 
 interface Band {
   day: string;
@@ -48,7 +45,7 @@ function placeJobs(days: number): { late: PhoneJob[]; bands: Band[]; later: Phon
 export function empRenderToday(): TemplateResult {
   const { name, boss } = empMe();
   const { late, bands, later } = placeJobs(EMP_SCHED_DAYS);
-  const day = [fmtDate(todayStr()), boss].filter(Boolean).join(' · ');
+  const day = dotted(fmtDate(todayStr()), boss);
   return html`${head(name ? `G'day ${name}` : 'Schedule', day)} ${empRenderPending()} ${clock()}
     ${group('Still open', late)}
     ${bands.some(({ day }) => day === todayStr()) ? nothing : tripHome()}
@@ -75,9 +72,8 @@ export function empRenderJobs(): TemplateResult {
   // As far ahead as the owner's own Schedule reaches.
   const { late, bands, later } = placeJobs(TL_FWD + 1);
   const open = empJobs().filter(({ empState }) => empState !== 'done').length;
-  return html`${head('My schedule', `${open} job${open === 1 ? '' : 's'} to do`)}
-  ${group('Still open', late)} ${bands.map((band) => dayBand(band))}
-  ${group('Further ahead', later)}
+  return html`${head('My schedule', `${counted(open, 'job')} to do`)} ${group('Still open', late)}
+  ${bands.map((band) => dayBand(band))} ${group('Further ahead', later)}
   ${open ? nothing : emptyState('job', 'Nothing assigned to you right now.')}`;
 }
 
@@ -91,7 +87,7 @@ export function head(title: string, line: string): TemplateResult {
 function empRenderPending(): Paintable {
   const waiting = _empOutbox().length;
   if (!waiting) return nothing;
-  const updates = `${waiting} update${waiting === 1 ? '' : 's'}`;
+  const updates = counted(waiting, 'update');
   return html`<p class="notice orange" id="emp-pending" role="status">
     ${
       empMe().cutOff
@@ -178,7 +174,7 @@ function _empJobCard(job: PhoneJob): TemplateResult {
 }
 
 function empCardOpen(jobId: string): void {
-  if (Date.now() - timeline._tlSwipedAt >= LIFTING_MS) empOpenJob(jobId);
+  if (!justSwiped()) empOpenJob(jobId);
 }
 
 /** Also once the day's last job is done: that's when somebody drives home. */

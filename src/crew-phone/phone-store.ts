@@ -1,6 +1,6 @@
 import type { CrewJob, SentEvents, SentType } from '#core/rail-events';
 import { freshId } from '#core/records';
-import { parseObject } from '#core/text';
+import { parseList, parseObject } from '#core/text';
 import type { Coordinates, Photo, TimeEntry } from '#core/types';
 import { readText, writeText } from '#data/storage';
 import { railConnsOf, type RailLink } from '#features/rail/rail-connections';
@@ -47,7 +47,7 @@ export interface PhoneMessage {
   readonly unread?: boolean;
 }
 
-export interface PhoneProfile {
+interface PhoneProfile {
   readonly name: string;
   /** The business's name. */
   readonly boss: string;
@@ -65,7 +65,7 @@ export interface PhoneProfile {
   readonly cutOff: boolean;
 }
 
-export interface PhoneAddress extends Coordinates {
+interface PhoneAddress extends Coordinates {
   readonly label: string;
   readonly address: string;
 }
@@ -94,14 +94,6 @@ export const phoneStoreHooks = {
   changed: (): void => {},
 };
 
-export function _empLoad(key: string): unknown {
-  try {
-    return JSON.parse(readText(key) ?? 'null');
-  } catch {
-    return null;
-  }
-}
-
 let isTold = false;
 
 export function _empSave(key: string, value: unknown): void {
@@ -115,8 +107,7 @@ export function _empSave(key: string, value: unknown): void {
 }
 
 function listOf<Entry>(key: string): readonly Entry[] {
-  const stored = _empLoad(key);
-  return Array.isArray(stored) ? stored : [];
+  return parseList(readText(key));
 }
 
 export function empJobs(): readonly PhoneJob[] {

@@ -16,7 +16,7 @@ export function empRunning(): TimeEntry | null {
   return empTimes().findLast(({ start, end }) => start && !end) ?? null;
 }
 
-export function empRunningFor(jobId: string): TimeEntry | null {
+function empRunningFor(jobId: string): TimeEntry | null {
   const running = empRunning();
   return running?.jobId === jobId ? running : null;
 }

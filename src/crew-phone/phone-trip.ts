@@ -1,9 +1,10 @@
 /** The trips that a member logs. Kilometres are estimated until somebody types them. */
 import { todayStr } from '#core/days';
 import { toNumber } from '#core/numbers';
+import { folded } from '#core/text';
 import type { Coordinates } from '#core/types';
 import { geocodeAddress } from '#features/places/public-geocoder';
-import { haversineKm } from '#features/places/straight-line';
+import { haversineKm, ROAD_FACTOR } from '#features/places/straight-line';
 import { byTime } from '#features/schedule/timeline-days';
 import { toast } from '#ui/message-bar';
 import { control, html, paint, type TemplateResult } from '#ui/paint';
@@ -18,8 +19,6 @@ import { empAddrs, empId, empJobById, empJobs, empMe, phoneId, type PhoneJob } f
 import { tickHomeTrip, tickTrip } from './trip-ticks';
 
 const SCREEN = 'm-emptrip';
-/** Roads are longer than the straight line. */
-const ROAD_FACTOR = 1.32;
 const MOST_SUGGESTIONS = 200;
 
 const IDS = {
@@ -150,7 +149,7 @@ function knownPlaces(): string[] {
 }
 
 function _empNorm(text: string | undefined): string {
-  return (text ?? '').trim().toLowerCase().replace(/\s+/g, ' ');
+  return folded(text).replace(/\s+/g, ' ');
 }
 
 /** Where an address is, as far as the phone knows without asking anybody. */

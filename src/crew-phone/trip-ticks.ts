@@ -1,11 +1,11 @@
 /** Which of today's drives have been logged. */
 import { todayStr } from '#core/days';
-import { isObject } from '#core/text';
-import { _empLoad, _empSave, EMP_K } from './phone-store';
+import { parseObject } from '#core/text';
+import { readText } from '#data/storage';
+import { _empSave, EMP_K } from './phone-store';
 
 function _empKmDone(): Readonly<Record<string, unknown>> {
-  const ticks = _empLoad(EMP_K.kmdone);
-  return isObject(ticks) ? ticks : {};
+  return parseObject(readText(EMP_K.kmdone)) ?? {};
 }
 
 export function tickTrip(jobId: string): void {

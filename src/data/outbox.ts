@@ -1,3 +1,4 @@
+import { parseList } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { heldList } from './held-lists';
 import { ownerTag } from './session';
@@ -82,12 +83,7 @@ export function unsentCount(owner: string): number {
 
 /** What waits for the other side of a rail connection, as the rail keeps it. */
 function railEventsWaiting(): number {
-  try {
-    const stored: unknown = JSON.parse(readText('vlm_rail_outbox') ?? '[]');
-    return Array.isArray(stored) ? stored.length : 0;
-  } catch {
-    return 0;
-  }
+  return parseList(readText('vlm_rail_outbox')).length;
 }
 
 /** The rows that entries stand for; an upsert whose record is no longer stored gives none. */

@@ -5,6 +5,7 @@ import {
   _settingsFlat,
   loadSettings,
   setSetting,
+  settingsAfterPull,
   settingsHooks,
 } from './settings-store';
 import { forgetLists } from './held-lists';
@@ -80,6 +81,18 @@ test('stored values reach the business by their own rules', () => {
     notify: { on: false, jobReminder: true, jobLeadMin: 30, lookahead: true },
   });
   expect([HOME_ADDR, HOME_COORDS]).toEqual(['1 Long St', { lat: -27, lng: 153 }]);
+});
+
+test('what a restore elsewhere takes back is no longer in force here', () => {
+  setSetting({ name: 'Jo', gstRegistered: true, stripeAccountId: 'a', homeAddr: '1 Long St' });
+  BIZ.stripeChargesEnabled = true;
+  hold('settings', [{ id: 'money', stripeAccountId: 'a' }]);
+  settingsAfterPull();
+  expect(BIZ).toMatchObject({ name: '', gstRegistered: false, stripeChargesEnabled: true });
+  expect(HOME_ADDR).toBe('');
+  hold('settings', []);
+  settingsAfterPull();
+  expect(BIZ.stripeChargesEnabled).toBe(false);
 });
 
 test('a failing coach-mark hook leaves the settings in force', () => {

@@ -1,7 +1,7 @@
 import { guarded } from '#core/guard';
 import { isObject, parseObject } from '#core/text';
 import type { BusinessSettings, Coordinates, SettingsGroup } from '#core/types';
-import { BIZ, businessDefaults, HOME_ADDR, HOME_COORDS, setHome } from './business';
+import { BIZ, businessDefaults, HOME_ADDR, HOME_COORDS, resetBusiness, setHome } from './business';
 import { lists } from './lists';
 import { find, putShared, seed } from './records';
 import { readText, removeKey, writeText } from './storage';
@@ -161,8 +161,12 @@ function _migrateSettings(): boolean {
   return true;
 }
 
-/** A pull has changed the stored settings. */
+/** A pull has changed the stored settings. What a restore has taken back must not stay in force here. */
 export function settingsAfterPull(): void {
+  const { stripeAccountId, stripeChargesEnabled } = BIZ;
+  resetBusiness();
   loadSettings();
+  // A supervisor's device has it from the payment provider alone.
+  if (BIZ.stripeAccountId === stripeAccountId) BIZ.stripeChargesEnabled ||= stripeChargesEnabled;
   guarded('settings changed', () => settingsHooks.changed());
 }

@@ -24,8 +24,14 @@ export function _openExternal(address: string): boolean {
 }
 
 /** Hands a text over to the phone's messaging app, where the person sends it. */
-export function openTextMessage(address: string): void {
+export function openTextMessage(number: string, text: string): void {
+  const separator = isApplePhone() ? '&' : '?';
+  const address = `sms:${number}${separator}body=${encodeURIComponent(text)}`;
   if (!outsideHooks.closed()) location.assign(address);
+}
+
+export function isApplePhone(): boolean {
+  return /iPhone|iPad|iPod/.test(navigator.userAgent);
 }
 
 /** Opens a page outside the app: on phones in a tab of its own over the app. */

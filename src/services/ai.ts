@@ -9,6 +9,11 @@ import { sendMail } from './mail';
 
 /** The one door to the AI service: the backend holds its key and each person's allowance. */
 
+/** Reads facts out of papers, and tidies texts. */
+export const QUICK_MODEL = 'claude-haiku-4-5-20251001';
+/** Writes for customers, and works out what somebody meant. */
+export const ABLE_MODEL = 'claude-sonnet-4-6';
+
 export type AiBlock =
   | { type: 'text'; text: string; cache_control?: { type: 'ephemeral' } }
   | { type: 'image'; source: { type: 'base64'; media_type: string; data: string } }

@@ -3,6 +3,7 @@
  * nobody whose window is away. Phones are told by push.
  */
 import { guarded } from '#core/guard';
+import { parseList } from '#core/text';
 import { _isDemoMode } from '#data/mode';
 import { dataOwner, uidKey } from '#data/session';
 import { readText, removeKey, writeText } from '#data/storage';
@@ -75,12 +76,7 @@ function _dnQuietPeriod(): boolean {
 
 /** The events shown so far, the oldest first. */
 function seenKeys(): string[] {
-  try {
-    const keys: unknown = JSON.parse(readText(uidKey(DN_SEEN_KEY)) ?? '[]');
-    return Array.isArray(keys) ? keys : [];
-  } catch {
-    return [];
-  }
+  return parseList(readText(uidKey(DN_SEEN_KEY)));
 }
 
 function _dnSeen(key: string): boolean {

@@ -1,5 +1,6 @@
 /** The service that keeps this device's reminders: what it's asked for, and by which preferences. */
 import { guarded } from '#core/guard';
+import { hashOf } from '#core/text';
 import { BIZ } from '#data/business';
 import {
   _personalSettingsKind,
@@ -19,6 +20,9 @@ const HIGHEST_ID = 2_000_000_000;
  */
 export const NOTIF_CH_ALERTS = 'kestravon_alerts_v1';
 export const NOTIF_CH_NUDGES = 'kestravon_nudges_v1';
+
+/** How long before a job somebody hears of it who has set nothing else. */
+export const LEAD_MINUTES = 30;
 
 const GOLD = '#C8A24A';
 const CHANNELS = [
@@ -49,11 +53,7 @@ export function LN(): LocalNotifications | undefined {
 
 /** The same text always gives the same id, so that a reminder replaces its older version. */
 export function nHash(text: string): number {
-  let hash = 0;
-  for (let place = 0; place < text.length; place++) {
-    hash = (Math.imul(hash, 31) + text.charCodeAt(place)) | 0;
-  }
-  return (Math.abs(hash) % HIGHEST_ID) + 1;
+  return (Math.abs(hashOf(text)) % HIGHEST_ID) + 1;
 }
 
 /** What this device's user wants to hear of. */

@@ -1,4 +1,5 @@
 /** The buttons at the foot of a record's screen, as a table: one line for each button. */
+import { busyWhile } from './busy';
 import { ICO, type IconName } from './icons';
 import { html, ifDefined, nothing, repeat, type TemplateResult } from './paint';
 
@@ -47,11 +48,5 @@ export function actionBar<T>(
 async function press(event: MouseEvent, run: () => unknown): Promise<void> {
   // A double click is one press: the second half would send or charge once more.
   if (event.detail > 1) return;
-  const button = event.currentTarget as HTMLElement;
-  button.classList.add('busy');
-  try {
-    await run();
-  } finally {
-    button.classList.remove('busy');
-  }
+  await busyWhile(event.currentTarget, run);
 }

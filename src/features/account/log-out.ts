@@ -1,4 +1,5 @@
 import { guarded } from '#core/guard';
+import { counted } from '#core/text';
 import { _isDemoMode, setSyncEnabled } from '#data/mode';
 import { unsentCount } from '#data/outbox';
 import {
@@ -43,7 +44,7 @@ async function mayLogOut(): Promise<boolean> {
   toast('Sending your last changes…');
   const unsent = await drainOutbox(SEND_LIMIT_MS);
   if (unsent === 0) return mayLeavePhotos();
-  const changes = unsent === 1 ? '1 change hasn’t' : `${unsent} changes haven’t`;
+  const changes = `${counted(unsent, 'change')} ${unsent === 1 ? 'hasn’t' : 'haven’t'}`;
   return ask(`${changes} reached the cloud yet and would be lost for good.`, {
     yes: 'Log out anyway',
     no: 'Stay logged in',
@@ -55,8 +56,7 @@ async function mayLogOut(): Promise<boolean> {
 async function mayLeavePhotos(): Promise<boolean> {
   const left = await photosLeftHere(SEND_LIMIT_MS).catch(() => 0);
   if (!left) return true;
-  const photos =
-    left === 1 ? '1 photo hasn’t been uploaded' : `${left} photos haven’t been uploaded`;
+  const photos = `${counted(left, 'photo')} ${left === 1 ? 'hasn’t' : 'haven’t'} been uploaded`;
   const rest = `${left === 1 ? 'It stays' : 'They stay'} on this device until you log in here again.`;
   return ask(`${photos} yet. ${rest}`, { yes: 'Log out', no: 'Stay logged in' });
 }

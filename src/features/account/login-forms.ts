@@ -1,8 +1,10 @@
 /** Changing the address and the password that a person logs in with: on two screens. */
+import { SHORTEST_PASSWORD } from '#core/passwords';
 import { parseObject } from '#core/text';
 import { sbFetch, sbHeaders } from '#data/backend-client';
 import { SB_SESSION } from '#data/session';
 import { SETTINGS } from '#platform/build-settings';
+import { busyWhile } from '#ui/busy';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control, element, html, type Paintable, type TemplateResult } from '#ui/paint';
@@ -10,8 +12,6 @@ import type { ScreenId } from '#ui/screen-ids';
 import { refusal } from './auth-service';
 
 type AccountForm = 'email' | 'password' | 'delete';
-
-const SHORTEST_PASSWORD = 6;
 
 /** The two buttons with their forms. The ids of the fields begin with the screen's. */
 export function loginForms(screen: ScreenId): TemplateResult {
@@ -49,7 +49,7 @@ export function loginForms(screen: ScreenId): TemplateResult {
             id="${screen}-pass"
             type="password"
             autocomplete="new-password"
-            placeholder="Min 6 characters"
+            placeholder="Min ${SHORTEST_PASSWORD} characters"
           />
         </label>
         <label class="field">
@@ -79,11 +79,9 @@ export function accountForm({ screen, form, fields, button, submit }: FormParts)
     const button = (event.currentTarget as HTMLFormElement).querySelector('.btn')!;
     if (button.classList.contains('busy')) return;
     const release = holdButtons(screen, button);
-    button.classList.add('busy');
     try {
-      await submit(screen);
+      await busyWhile(button, () => submit(screen));
     } finally {
-      button.classList.remove('busy');
       release();
     }
   };

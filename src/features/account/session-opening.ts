@@ -1,5 +1,5 @@
 import { guarded } from '#core/guard';
-import { parseObject } from '#core/text';
+import { counted, parseObject } from '#core/text';
 import { sbRefreshToken } from '#data/backend-client';
 import { _isDemoMode, setSyncEnabled } from '#data/mode';
 import { unsentCount } from '#data/outbox';
@@ -47,8 +47,13 @@ export function showFirstPicture(): void {
   if (guarded('crew phone', isEmployeeDevice)) return;
   setSession(storedSession());
   if (!holdsItsBusiness()) return;
-  document.documentElement.classList.toggle('is-sup', supRestricted());
+  markRole();
   guarded('schedule', renderWeek);
+}
+
+/** The styles hide what a supervisor isn't allowed to see. */
+function markRole(): void {
+  document.documentElement.classList.toggle('is-sup', supRestricted());
 }
 
 /** Decides what this device is: a crew phone, signed in, or signed out. */
@@ -118,7 +123,7 @@ function openBusiness(switching: boolean): void {
   }
   setSyncEnabled(true);
   guarded('coach marks', coachProgressInit);
-  document.documentElement.classList.toggle('is-sup', supRestricted());
+  markRole();
   paintFirst(switching);
   _postUIDone = false;
 }
@@ -140,7 +145,7 @@ function startWork(switching: boolean): void {
 export function followRole(): void {
   const email = SB_SESSION?.user?.email;
   if (email) writeText(LAST_EMAIL_KEY, email);
-  document.documentElement.classList.toggle('is-sup', supRestricted());
+  markRole();
   const open = document.querySelector('.sc.active')?.id.replace('s-', '');
   if (open && !tabHooks.allowed(open as TabId)) show('week');
   const refused = _screenStack.filter((screen) => !screenHooks.allowed(screen));
@@ -161,7 +166,7 @@ async function mayReplace(owner: string, previous: string | null): Promise<boole
   const unsent = unsentCount(owner) + (previous ? unsentCount(previous) : 0);
   if (unsent === 0) return true;
   const session = SB_SESSION;
-  const changes = `${unsent} unsent change${unsent === 1 ? '' : 's'}`;
+  const changes = counted(unsent, 'unsent change');
   const account = readText(LAST_EMAIL_KEY) || 'the previous account';
   const isSameLogin = account === session?.user?.email;
   const invitation = isSameLogin && previous ? await invitationFrom(previous) : undefined;

@@ -1,4 +1,5 @@
 import { guarded } from '#core/guard';
+import { SHORTEST_PASSWORD } from '#core/passwords';
 import { storeSession } from '#data/backend-client';
 import { LAST_EMAIL_KEY, SB_SESSION, type Session } from '#data/session';
 import { writeText } from '#data/storage';
@@ -98,8 +99,11 @@ function whatSignupLacks(
   if (password !== control('auth-pass2').value) {
     return { message: 'Passwords do not match.', field: 'auth-pass2' };
   }
-  if (password.length < 6) {
-    return { message: 'Password must be at least 6 characters.', field: 'auth-pass' };
+  if (password.length < SHORTEST_PASSWORD) {
+    return {
+      message: `Password must be at least ${SHORTEST_PASSWORD} characters.`,
+      field: 'auth-pass',
+    };
   }
   if (!control('auth-consent-cb').checked) {
     return {

@@ -1,4 +1,5 @@
 /** The link to the business's accounting service, as the Money settings show it. */
+import { counted } from '#core/text';
 import type { Doc } from '#core/types';
 import { sbFetch, sbHeaders } from '#data/backend-client';
 import { lists } from '#data/lists';
@@ -79,9 +80,7 @@ function unsyncedLine(): Paintable {
   const numbers = failed.slice(-NAMED_FAILURES).map(({ number }) => number || '(no number)');
   const more = failed.length > NAMED_FAILURES ? ' and more' : '';
   return html`<p class="notice red">
-    <strong>
-      ${failed.length} ${failed.length === 1 ? 'invoice' : 'invoices'} didn’t reach Xero.
-    </strong>
+    <strong> ${counted(failed.length, 'invoice')} didn’t reach Xero. </strong>
     Last reason: ${failed.at(-1)?.xeroError}. ${numbers.join(', ')}${more}. Fix the connection
     above, then open each invoice and tap ↗ Send to Xero.
   </p>`;

@@ -1,6 +1,7 @@
 /** The Backup area of the account settings: the nightly snapshots, and the file that people keep. */
 import { _isDemoMode, _sbPulled } from '#data/mode';
 import { isSupervisorDevice } from '#data/session';
+import { busyWhile } from '#ui/busy';
 import { control, html, paint, type TemplateResult } from '#ui/paint';
 import { waiting } from '#ui/parts';
 import { _screenStack } from '#ui/screens';
@@ -41,11 +42,10 @@ export function backupArea(): TemplateResult {
     />`;
 }
 
-async function backUpNow(event: Event): Promise<void> {
-  const { classList } = event.currentTarget as HTMLElement;
-  classList.add('busy');
-  if (await backupDownload()) showLastBackup();
-  classList.remove('busy');
+async function backUpNow({ currentTarget: button }: Event): Promise<void> {
+  await busyWhile(button, async () => {
+    if (await backupDownload()) showLastBackup();
+  });
 }
 
 export function renderBackup(): void {

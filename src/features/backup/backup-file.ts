@@ -1,5 +1,5 @@
 /** The backup that people keep themselves: the whole business in one file. */
-import { localDayStr } from '#core/days';
+import { localDayStr, localTimeStr } from '#core/days';
 import { _isDemoMode } from '#data/mode';
 import { uidKey } from '#data/session';
 import { readText, writeText } from '#data/storage';
@@ -51,11 +51,9 @@ export async function backupDownload(): Promise<boolean> {
 
 function fileName(): string {
   const now = new Date();
-  const time = now.toTimeString().slice(0, 5);
-  return `kestravon-backup-${localDayStr(now)}-${time}.json`.replace(
-    /(\d{4})-(\d\d)-(\d\d)-(\d\d):/,
-    '$1$2$3-$4',
-  );
+  const day = localDayStr(now).replaceAll('-', '');
+  const time = localTimeStr(now).replace(':', '');
+  return `kestravon-backup-${day}-${time}.json`;
 }
 
 async function deliver(file: File): Promise<void> {

@@ -1,5 +1,6 @@
 /** Who does a job: chosen on the job's screen at once, on its form when that is saved. */
 import { isFinished } from '#core/job-statuses';
+import { counted } from '#core/text';
 import type { CrewMember, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
@@ -37,16 +38,13 @@ function pickAssignee(what: string, current: string, onPick: (crewId: string) =>
 function pickerRow(member: CrewMember): PickerRow {
   const { id, name, vehicleId } = member;
   const vehicle = vehById(vehicleId);
+  const drives = vehicle ? vehLabel(vehicle) : '';
   const jobs = lists.jobs.filter((job) => job.assignedTo === id && !isFinished(job)).length;
   return {
     id,
     title: crewLabel(id),
-    sub: hasPhone(member)
-      ? vehicle
-        ? vehLabel(vehicle)
-        : ''
-      : '⚠ Phone not linked — jobs won’t reach them',
-    meta: jobs ? `${jobs} job${jobs === 1 ? '' : 's'} on` : 'Nothing on',
+    sub: hasPhone(member) ? drives : '⚠ Phone not linked — jobs won’t reach them',
+    meta: jobs ? `${counted(jobs, 'job')} on` : 'Nothing on',
     accent: 'gold',
     search: _rpNorm(`${name ?? ''} ${id}`),
   };

@@ -1,5 +1,6 @@
 import type { SentEvents, SentType } from '#core/rail-events';
 import { isClosed } from '#core/job-statuses';
+import { hashOf } from '#core/text';
 import type { Job, JobTold } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
@@ -27,10 +28,7 @@ const UNCLEAR = 'unclear';
 
 /** The short form of something that is sent, to compare it with a later one. */
 export function shortForm(sent: object): string {
-  const text = JSON.stringify(sent);
-  let hash = 0;
-  for (let at = 0; at < text.length; at++) hash = (Math.imul(hash, 31) + text.charCodeAt(at)) | 0;
-  return String(hash >>> 0);
+  return String(hashOf(JSON.stringify(sent)) >>> 0);
 }
 
 /**

@@ -59,20 +59,16 @@ export function crewDispatchAssign(previous: string | undefined, job: Job): void
 /** The sends don't wait for the question: a closed window must not keep the job from its member. */
 async function handOver(previous: string | undefined, job: Job): Promise<boolean> {
   const { id, assignedTo } = job;
-  const sends = [
-    previous &&
-      crewSendJob(
-        previous,
-        'job.unassigned',
-        { jobId: id },
-        crewOccurrenceId('unassign', id, previous),
-      ),
-    assignedTo && crewAssign(job, assignedTo),
-  ];
-  if (assignedTo) guarded('later jobs of the series', () => _crewSeriesAsk(id, assignedTo));
-  return (await Promise.all(sends.filter((send) => send !== '' && send !== undefined))).every(
-    Boolean,
-  );
+  const sends: Promise<number | boolean>[] = [];
+  if (previous) {
+    const event = crewOccurrenceId('unassign', id, previous);
+    sends.push(crewSendJob(previous, 'job.unassigned', { jobId: id }, event));
+  }
+  if (assignedTo) {
+    sends.push(crewAssign(job, assignedTo));
+    guarded('later jobs of the series', () => _crewSeriesAsk(id, assignedTo));
+  }
+  return (await Promise.all(sends)).every(Boolean);
 }
 
 /** Puts a job on a member's phone, and opens it there again when it was finished. */

@@ -1,5 +1,5 @@
 /** The expenses that crew members have added and that nobody of the business has looked at yet. */
-import { fmtMoney } from '#core/text';
+import { dotted, fmtMoney } from '#core/text';
 import type { Expense } from '#core/types';
 import { lists } from '#data/lists';
 import { change, find } from '#data/records';
@@ -38,9 +38,7 @@ function banner([first, ...others]: Expense[]): TemplateResult {
 
 function facts({ amount, paidTo, billedTo }: Expense): string {
   const job = billedTo?.kind === 'job' ? find('jobs', billedTo.id) : undefined;
-  return [`$${fmtMoney(amount)}`, paidTo?.trim(), job && (job.type || 'a job')]
-    .filter(Boolean)
-    .join(' · ');
+  return dotted(`$${fmtMoney(amount)}`, paidTo?.trim(), job && (job.type || 'a job'));
 }
 
 /** Opening one is what takes it off the banner, here and on the other devices. */

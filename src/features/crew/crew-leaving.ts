@@ -1,5 +1,6 @@
 /** How a member's phone is taken off the crew: for a new one, for good, or without a trace. */
 import { guarded } from '#core/guard';
+import { counted } from '#core/text';
 import type { CrewMember, Job, TimeEntry, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, change, find, put, remove, seed } from '#data/records';
@@ -140,7 +141,7 @@ export async function crewPurge(id: string): Promise<boolean> {
   const { jobs, times, kms } = crewPurgeScope(id);
   const name = crewLabel(id);
   const agreed = await ask(
-    `PURGE ${name} completely?\n\nDeletes: this crew record, ${counted(times, 'time session')}, ${counted(kms, 'trip')}.\nDetaches: ${counted(jobs, 'job')} back to you (the jobs themselves are kept).\n\nThis is permanent and it syncs to every device. There is no undo.`,
+    `PURGE ${name} completely?\n\nDeletes: this crew record, ${counted(times.length, 'time session')}, ${counted(kms.length, 'trip')}.\nDetaches: ${counted(jobs.length, 'job')} back to you (the jobs themselves are kept).\n\nThis is permanent and it syncs to every device. There is no undo.`,
     { yes: 'Purge', danger: true },
   );
   if (!agreed) return false;
@@ -154,8 +155,4 @@ export async function crewPurge(id: string): Promise<boolean> {
   remove('crew', id);
   toast(`Purged ${name}`);
   return true;
-}
-
-function counted({ length }: readonly unknown[], what: string): string {
-  return `${length} ${what}${length === 1 ? '' : 's'}`;
 }

@@ -1,4 +1,4 @@
-import { localDayStr } from '#core/days';
+import { isDay, localDayStr } from '#core/days';
 import { arrivedAt, eventTime, type RailEvent } from '#core/rail-events';
 import type { ChangeLogEntry, CrewMember, StoredRecord } from '#core/types';
 import { amend, find, type ListName, type RecordOf, seed } from '#data/records';
@@ -109,9 +109,7 @@ export function numberOf(value: unknown): number | null {
 
 export function dayOf(value: unknown, at: number): string {
   const day = textOf(value);
-  return /^\d{4}-\d\d-\d\d$/.test(day) && !Number.isNaN(Date.parse(day))
-    ? day
-    : localDayStr(new Date(at));
+  return isDay(day) && !Number.isNaN(Date.parse(day)) ? day : localDayStr(new Date(at));
 }
 
 /** An image that a phone has uploaded; '' for an address that must not be loaded. */

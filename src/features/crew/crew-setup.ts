@@ -1,6 +1,7 @@
 /** The form in which the business names a crew member and says what they drive. */
 import { isClosed } from '#core/job-statuses';
 import { editedRecord } from '#core/records';
+import { counted, folded } from '#core/text';
 import type { CrewMember } from '#core/types';
 import { lists } from '#data/lists';
 import { change, put } from '#data/records';
@@ -134,9 +135,8 @@ async function saveCrewSetup(): Promise<void> {
 
 /** Somebody who joins with a new phone and a plain new code would stand on the crew twice. */
 async function settleTwin(id: string, name: string): Promise<void> {
-  const plain = (text = '') => text.trim().toLowerCase();
   const twin =
-    name && crewList().find((other) => other.id !== id && plain(other.name) === plain(name));
+    name && crewList().find((other) => other.id !== id && folded(other.name) === folded(name));
   if (!twin) return;
   const isSame = await ask(
     `You already have ${name} on the crew.\n\nSame person on a new phone?\n\nOK = retire the old entry and move their open jobs across.\nCancel = keep both (two different people with the same name).`,
@@ -147,5 +147,5 @@ async function settleTwin(id: string, name: string): Promise<void> {
     const job = change('jobs', jobId, { assignedTo: id });
     if (job) void crewAssign(job, id);
   }
-  toast(`${open.length} open job${open.length === 1 ? '' : 's'} moved to the new phone`);
+  toast(`${counted(open.length, 'open job')} moved to the new phone`);
 }

@@ -1,15 +1,17 @@
 /** What the crew is on today, as they have told: nobody is tracked. */
 import { fmtTime, jobOccursOnDay, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
-import { streetOf } from '#core/text';
+import { counted, streetOf } from '#core/text';
 import type { CrewMember, Job, TimeEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { coachTeamStatus } from '#features/coach/coach-triggers';
 import { viewJob } from '#features/jobs/job-detail';
 import { railPull } from '#features/rail/rail-pull';
+import { byTime } from '#features/schedule/timeline-days';
 import { timerSessionMs } from '#features/timer/job-timer';
 import { fmtDur } from '#features/timer/timer-texts';
+import { busyWhile } from '#ui/busy';
 import { ICO } from '#ui/icons';
 import { drawRecord } from '#ui/odd-records';
 import { html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
@@ -38,7 +40,9 @@ function _crewTodayState(c: CrewMember): CrewDay {
   const mine = lists.jobs.filter(
     ({ assignedTo, status }) => assignedTo === c.id && status !== 'cancelled',
   );
-  const todays = mine.filter((job) => jobOccursOnDay(job, today)).sort(byTime);
+  const todays = mine
+    .filter((job) => jobOccursOnDay(job, today))
+    .sort((one, other) => byTime(one.time, other.time));
   const run = lists.timeEntries.findLast(({ who, start, end }) => who === c.id && start && !end);
   const isDone = ({ status }: Job) => status === 'done' || status === 'invoiced';
   const [lastDone] = mine
@@ -47,10 +51,6 @@ function _crewTodayState(c: CrewMember): CrewDay {
   const current =
     (run && mine.find(({ id }) => id === run.jobId)) ?? todays.find((job) => !isDone(job));
   return { c, run, current, todays, lastDone, state: c.state ?? '' };
-}
-
-function byTime({ time: one }: Job, { time: other }: Job): number {
-  return (one || '99:99') < (other || '99:99') ? -1 : 1;
 }
 
 function doneOn({ doneAt, date = '' }: Job): string {
@@ -67,7 +67,7 @@ function bar(members: readonly CrewMember[]): TemplateResult {
   const running = members.filter((member) => _crewTodayState(member).run).length;
   const onWay = members.filter(({ state }) => state === 'onway').length;
   const messages = members.filter((member) => unreadFrom(member)).length;
-  let line = messages ? `${messages} new message${messages === 1 ? '' : 's'}` : '';
+  let line = messages ? counted(messages, 'new message') : '';
   if (onWay) line = `${onWay} on the way`;
   if (running) line = `${running} on the tools`;
   return html`<button type="button" class="crew-bar" @click=${openCrewToday}>
@@ -85,9 +85,7 @@ export function crewTodayScreen(): TemplateResult {
 }
 
 async function checkNow({ currentTarget: button }: Event): Promise<void> {
-  (button as HTMLElement).classList.add('busy');
-  await railPull();
-  (button as HTMLElement).classList.remove('busy');
+  await busyWhile(button, railPull);
   renderCrewToday();
 }
 

@@ -1,5 +1,5 @@
 /** The crew as the business keeps it: in short in the settings, and whole on a screen of its own. */
-import { streetOf } from '#core/text';
+import { counted, streetOf } from '#core/text';
 import type { CrewMember } from '#core/types';
 import { coachTeamRoster } from '#features/coach/coach-triggers';
 import { vehById, vehLabel } from '#features/travel/vehicles';
@@ -50,9 +50,7 @@ export function renderMyCrew(): void {
 function summary(members: readonly CrewMember[]): TemplateResult {
   const count = members.length;
   return html`<div class="panel team-box">
-    <strong>
-      ${count ? `${count} crew member${count === 1 ? '' : 's'}` : 'Nobody on the crew yet'}
-    </strong>
+    <strong> ${count ? counted(count, 'crew member') : 'Nobody on the crew yet'} </strong>
     <p class="soft">
       ${
         members.map(({ id }) => crewLabel(id)).join(' · ') ||

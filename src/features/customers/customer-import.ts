@@ -1,5 +1,6 @@
 import { _impParseCSV, textOfCSV } from '#core/csv';
 import { freshIds } from '#core/records';
+import { counted } from '#core/text';
 import { lists } from '#data/lists';
 import { put } from '#data/records';
 import { ICO } from '#ui/icons';
@@ -196,7 +197,7 @@ function preview(
 ): TemplateResult {
   const more = kept.length - PREVIEW_MAX;
   return html`
-    <h2>${kept.length} new ${customers(kept.length)} to import</h2>
+    <h2>${counted(kept.length, 'new customer')} to import</h2>
     ${
       skipped
         ? html`<p class="soft">
@@ -227,10 +228,6 @@ function candidateCard({ name, phone, email, address }: ImportCandidate): Templa
   </div>`;
 }
 
-function customers(count: number): string {
-  return count === 1 ? 'customer' : 'customers';
-}
-
 function _impDoImport(): void {
   const { kept } = _impDedupe(_impPreviewList ?? [], lists.custs);
   if (!kept.length) {
@@ -247,7 +244,7 @@ function _impDoImport(): void {
     ...candidate,
   }));
   put('custs', ...imported);
-  toast(`${kept.length} ${customers(kept.length)} imported`);
+  toast(`${counted(kept.length, 'customer')} imported`);
   closeScreen('m-import');
   forget();
 }

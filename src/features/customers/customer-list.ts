@@ -1,3 +1,4 @@
+import { counted } from '#core/text';
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
 import { emptyList } from '#features/account/business-loading';
@@ -54,6 +55,6 @@ function customerCard(customer: Customer, jobs: number): TemplateResult {
     ${type ? html`<span class="badge">${type}</span>` : nothing}
     ${phone ? html`<span class="card-line">${ICO.phone} ${phone}</span>` : nothing}
     ${email ? html`<span class="card-line">${ICO.mail} ${email}</span>` : nothing}
-    <span class="card-line">${ICO.job} ${jobs} ${jobs === 1 ? 'job' : 'jobs'}</span>
+    <span class="card-line">${ICO.job} ${counted(jobs, 'job')}</span>
   </button>`;
 }

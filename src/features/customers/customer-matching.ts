@@ -1,4 +1,5 @@
 import { guarded } from '#core/guard';
+import { _digitsOnly, _normPhoneDigits, folded } from '#core/text';
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
 import { _myOwnEmails } from '#features/inbox/own-emails';
@@ -77,6 +78,12 @@ function findCustomer(text: string, hintEmail: string): Customer | undefined {
   );
 }
 
+/** The one whose address this is. */
+export function _customerByEmail(address: string): Customer | undefined {
+  const wanted = folded(address);
+  return wanted ? lists.custs.find(({ email }) => folded(email) === wanted) : undefined;
+}
+
 function customerByAddress(addresses: ReadonlySet<string>): Customer | undefined {
   return lists.custs.find((customer) => {
     const email = folded(customer.email);
@@ -142,12 +149,6 @@ function domainOf(address: string): string {
   return at > 0 ? address.slice(at + 1) : '';
 }
 
-function folded(value: unknown): string {
-  return String(value ?? '')
-    .trim()
-    .toLowerCase();
-}
-
 /** The comparable core of a name, or of a whole document: no case, punctuation or legal form. */
 export function _clientNameCore(name: string): string {
   return folded(name)
@@ -156,13 +157,4 @@ export function _clientNameCore(name: string): string {
     .replace(/\btrading as\b|\bthe trustee for\b/g, ' ')
     .replace(/[^a-z0-9]+/g, ' ')
     .trim();
-}
-
-export function _digitsOnly(value: unknown): string {
-  return String(value ?? '').replace(/\D/g, '');
-}
-
-/** The digits of a phone number, an Australian country code folded into the leading 0. */
-export function _normPhoneDigits(phone: unknown): string {
-  return _digitsOnly(phone).replace(/^61(?=\d{9}$)/, '0');
 }

@@ -1,4 +1,4 @@
-import { PHONE_NUMBER } from '#core/text';
+import { folded, PHONE_NUMBER } from '#core/text';
 import type { Customer } from '#core/types';
 
 /** Which column of a customer file holds what; -1 for none. */
@@ -161,8 +161,4 @@ export function _impDedupe(
     return true;
   });
   return { kept, skipped: candidates.length - kept.length };
-}
-
-function folded(text: string | undefined): string {
-  return (text ?? '').trim().toLowerCase();
 }

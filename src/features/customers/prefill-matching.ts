@@ -1,3 +1,4 @@
+import { folded } from '#core/text';
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
@@ -19,14 +20,14 @@ export function matchPrefillCustomer(prefill: CustomerPrefill): Customer | null 
   const { customerId, customerName, senderEmail } = prefill;
   return (
     find('custs', customerId) ??
-    customerNamed(customerName?.trim().toLowerCase()) ??
+    customerNamed(folded(customerName)) ??
     matchClientInText('', senderEmail)
   );
 }
 
-function customerNamed(name: string | undefined): Customer | undefined {
+function customerNamed(name: string): Customer | undefined {
   if (!name) return undefined;
-  const same = lists.custs.find((customer) => customer.name?.trim().toLowerCase() === name);
+  const same = lists.custs.find((customer) => folded(customer.name) === name);
   const core = _clientNameCore(name);
   if (same || !core) return same;
 

@@ -1,6 +1,7 @@
 /** What a quote or an invoice adds to a diary. */
 import { docTotal, dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { dotted } from '#core/text';
 import type { Doc, Photo, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
@@ -63,7 +64,7 @@ function paymentsOf({ status, payments = [], paidAt, paidBy, date }: Doc): Diary
     kind: 'payment',
     hue: 'green',
     title: 'Payment received',
-    detail: [dollars(toNumber(amount)), method].filter(Boolean).join(' · '),
+    detail: dotted(dollars(toNumber(amount)), method),
   }));
   if (status !== 'paid') return entries;
   const who = paidBy ?? undefined;
@@ -88,7 +89,7 @@ export function emailEntry(email: SentLogEntry, docType: SentLogEntry['docType']
     kind: 'email',
     hue: status === 'failed' ? 'red' : 'blue',
     title: ['Email —', kind, docNumber].filter(Boolean).join(' '),
-    detail: [`to ${to}`, subject, trouble].filter(Boolean).join(' · '),
+    detail: dotted(`to ${to}`, subject, trouble),
     opens: { what: 'email', id },
   };
 }

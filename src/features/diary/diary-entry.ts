@@ -1,4 +1,4 @@
-import { _localDay } from '#core/days';
+import { _localDay, midnight } from '#core/days';
 import type { Photo } from '#core/types';
 
 type DiaryKind =
@@ -63,12 +63,12 @@ export function _diaryTs(stamp: string | number | null | undefined): number {
 /** A day at a time of it, local; a change of daylight saving moves neither. */
 export function _diaryDayTs(day: string | undefined, time = '00:00'): number {
   const [, hour = '0', minute = '0'] = /^(\d+):(\d+)/.exec(time) ?? [];
-  const date = new Date(`${_localDay(day)}T00:00`);
+  const date = midnight(day ?? '');
   return date.setHours(Number(hour), Number(minute)) || 0;
 }
 
 /** Where the time wasn't recorded: the end of the day. */
 export function endOfDay(day: string | undefined): Pick<DiaryEntry, 'ts' | 'dateOnly'> {
-  const midnight = _diaryDayTs(day);
-  return { ts: midnight && new Date(midnight).setHours(23, 59, 59), dateOnly: true };
+  const start = _diaryDayTs(day);
+  return { ts: start && new Date(start).setHours(23, 59, 59), dateOnly: true };
 }

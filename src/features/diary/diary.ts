@@ -1,5 +1,6 @@
 /** The diary's screen: the events of a job, or of a document that belongs to none, day by day. */
 import { fmtDate } from '#core/days';
+import { dotted } from '#core/text';
 import type { Photo } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -75,7 +76,7 @@ function drawDiary(
   day: string | undefined,
 ): void {
   paint('jdiary-title', title);
-  paint('jdiary-sub', [what, day && fmtDate(day)].filter(Boolean).join(' · '));
+  paint('jdiary-sub', dotted(what, day && fmtDate(day)));
   paint('jdiary-body', entries.length ? diary(entries) : nothingYet());
   void _pqHydrate(element('jdiary-body'));
 }

@@ -3,7 +3,7 @@ import { fmtTime } from '#core/days';
 import { isFinished } from '#core/job-statuses';
 import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { streetOf } from '#core/text';
+import { dotted, streetOf } from '#core/text';
 import type { Doc, Expense, Job, Photo, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
@@ -17,14 +17,14 @@ export function buildJobDiary(jobId: string): DiaryEntry[] {
   if (!job) return [];
   const docs = lists.docs.filter((doc) => doc.jobId === jobId);
   const docIds = new Set(docs.map(({ id }) => id));
-  const isOn = (doc: Doc) => doc.type === 'invoice';
+  const isInvoice = (doc: Doc) => doc.type === 'invoice';
   return inOrder([
-    ...docs.filter((doc) => !isOn(doc)).flatMap(linkedLife),
+    ...docs.filter((doc) => !isInvoice(doc)).flatMap(linkedLife),
     scheduled(job),
     ...lists.exps.filter(({ billedTo }) => isBilledOn(billedTo, jobId)).map(billedOn),
     ...lists.kms.filter((trip) => trip.jobId === jobId && isDriven(trip)).map(tripLogged),
     ...(isFinished(job) ? [completed(job)] : []),
-    ...docs.filter(isOn).flatMap(linkedLife),
+    ...docs.filter(isInvoice).flatMap(linkedLife),
     ..._logRowsFor(job),
     ...docs.flatMap(linkedChanges),
     ...lists.sentLog
@@ -54,7 +54,7 @@ function scheduled({ date, time, address }: Job): DiaryEntry {
     kind: 'job',
     hue: 'gold',
     title: 'Job scheduled',
-    detail: [fmtTime(time), streetOf(address)].filter(Boolean).join(' · '),
+    detail: dotted(fmtTime(time), streetOf(address)),
   };
 }
 

@@ -2,24 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { setSession } from '#data/session';
-import { readText, removeKey, storedKeys } from '#data/storage';
 import { desktopNotify } from '#services/notifications';
 import { toast } from '#ui/message-bar';
-import {
-  ensureApprovalTokenSaved,
-  flushPendingApprovals,
-  generateApprovalToken,
-  pollApprovals,
-} from './approvals';
+import { pollApprovals } from './approvals';
 
 vi.mock('#services/notifications', () => ({ desktopNotify: vi.fn() }));
-
-interface LinkRow {
-  id: string;
-  token: string;
-  status: string;
-  metadata: object;
-}
 
 const quote: Doc = {
   id: 'd_1',
@@ -29,66 +16,13 @@ const quote: Doc = {
   approvalToken: 'token-1',
   customerName: 'Anna',
 };
-const invoice: Doc = { id: 'd_2', number: 'INV-001', type: 'invoice', status: 'draft' };
 
-const fetchDouble = vi.fn<(address: string, options: RequestInit) => Promise<Response>>();
-
-/** The links that the backend was told, each by its document and token. */
-function registered(): string[] {
-  return fetchDouble.mock.calls
-    .map(([, { body }]) => JSON.parse(String(body)) as LinkRow)
-    .map(({ id, token, status }) => `${id} ${token} ${status}`);
-}
-
-function queue(): unknown {
-  return JSON.parse(readText('quorvel_pending_approvals_me') ?? '[]');
-}
+const fetchDouble = vi.fn<(address: string) => Promise<Response>>();
 
 beforeEach(() => {
   vi.clearAllMocks();
-  for (const key of storedKeys()) removeKey(key);
   vi.stubGlobal('fetch', fetchDouble.mockReset());
-  fetchDouble.mockImplementation(async () => new Response(null, { status: 201 }));
   setSession({ access_token: 'token', user: { id: 'me' } });
-  hold('docs', [quote, invoice]);
-});
-
-test('a link is made once, and the one that another device has handed out stands', async () => {
-  const opened = { ...quote, approvalToken: undefined };
-  expect(await ensureApprovalTokenSaved(opened)).toBe(true);
-  expect(await ensureApprovalTokenSaved(invoice)).toBe(true);
-  const payToken = lists.docs[1].payToken;
-  expect(payToken).toMatch(/^[0-9a-f]{48}$/);
-  expect(await ensureApprovalTokenSaved(lists.docs[1])).toBe(true);
-  expect(registered()).toEqual([
-    'me_d_1 token-1 pending',
-    `me_d_2 ${payToken} pay`,
-    `me_d_2 ${payToken} pay`,
-  ]);
-});
-
-test('of two links that devices make at once, the one stands that the backend heard of first', async () => {
-  fetchDouble.mockImplementation(async () => Response.json([{ token: 'first' }], { status: 201 }));
-  expect(await ensureApprovalTokenSaved(invoice)).toBe(true);
-  expect(lists.docs[1].payToken).toBe('first');
-});
-
-test('a link that finds no connection is registered later, unless its document is gone', async () => {
-  fetchDouble.mockRejectedValue(new TypeError('Failed to fetch'));
-  expect(await ensureApprovalTokenSaved(quote)).toBe('queued');
-  expect(await ensureApprovalTokenSaved(quote)).toBe('queued');
-  generateApprovalToken('d_gone');
-  await expect.poll(queue).toEqual(['d_1', 'd_gone']);
-  expect(toast).not.toHaveBeenCalled();
-
-  fetchDouble.mockClear().mockImplementation(async () => new Response('busy', { status: 503 }));
-  await flushPendingApprovals();
-  expect(toast).toHaveBeenCalledExactlyOnceWith('Token save failed: 503 busy');
-  expect(queue()).toEqual(['d_1']);
-  fetchDouble.mockImplementation(async () => new Response(null, { status: 201 }));
-  await Promise.all([flushPendingApprovals(), flushPendingApprovals()]);
-  expect(queue()).toEqual([]);
-  expect(registered()).toEqual(['me_d_1 token-1 pending', 'me_d_1 token-1 pending']);
 });
 
 /** Customers approve quotes; the backend answers with what is new since the time that is asked for. */

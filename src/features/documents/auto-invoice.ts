@@ -21,7 +21,7 @@ import { recipientOf } from './doc-recipient';
 import { _stampQuoteInvoiced, unpricedCrewLineIdx } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
-import { buildInvoiceFromJob, invoicesOfJob } from './invoice-from-job';
+import { buildInvoiceFromJob, invoicesOfJob, mayBeBilled } from './invoice-from-job';
 import { missingDetails } from './missing-details';
 import { emailWithPDF } from './send-document';
 
@@ -50,9 +50,7 @@ export function checkAutoInvoice(job: Job): void {
 
 /** False when the job has no invoice to offer: it has one, goes on, or nobody or nothing to bill. */
 export function offerInvoice(job: Job): boolean {
-  if (job.ongoing && !job.dateTo) return false;
-  if (!job.customerId && !job.customerName?.trim()) return false;
-  const invoice = buildInvoiceFromJob(job);
+  const invoice = mayBeBilled(job) && buildInvoiceFromJob(job);
   if (!invoice) return false;
   _autoInvDoc = invoice;
   earlierInvoices = invoicesOfJob(job.id);

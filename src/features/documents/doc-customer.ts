@@ -1,4 +1,5 @@
 /** The customer's part of the document form. */
+import { folded } from '#core/text';
 import { find } from '#data/records';
 import {
   autofillDoc,
@@ -66,8 +67,8 @@ const DETAILS = { email: 'd-cemail', phone: 'd-cphone', address: 'd-caddr' } as 
  */
 function letGoOfCustomer(): void {
   const customer = find('custs', control('d-cust').value);
-  const typed = control('d-cname').value.trim().toLowerCase();
-  if (!customer || !typed || typed === customer.name?.trim().toLowerCase()) return;
+  const typed = folded(control('d-cname').value);
+  if (!customer || !typed || typed === folded(customer.name)) return;
   control('d-cust').value = '';
   for (const [detail, id] of Object.entries(DETAILS)) {
     const field = control(id);

@@ -5,7 +5,7 @@ import type { Doc, Photo } from '#core/types';
 import { BIZ } from '#data/business';
 import { find } from '#data/records';
 import { generatePhotoGalleryLink } from '#features/photos/photo-gallery-link';
-import { approvalURL, payURL } from './approvals';
+import { approvalURL, payURL } from './customer-links';
 import {
   block,
   button,

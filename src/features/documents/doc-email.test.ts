@@ -4,10 +4,10 @@ import type { Doc, Photo } from '#core/types';
 import { businessDefaults, BIZ } from '#data/business';
 import { hold, lists } from '#data/lists';
 import { SETTINGS } from '#platform/build-settings';
-import { generateApprovalToken } from './approvals';
+import { generateApprovalToken } from './customer-links';
 import { buildHtmlEmail, emailBody } from './doc-email';
 
-vi.mock('./approvals', () => ({
+vi.mock('./customer-links', () => ({
   approvalURL: (token: string) => `https://site.example/approve?token=${token}`,
   payURL: (token: string) => `https://site.example/pay?token=${token}`,
   generateApprovalToken: vi.fn(() => 'fresh'),

@@ -5,7 +5,7 @@ import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
 import { amend, find } from '#data/records';
 import { GOLD, GREY, INK, mailPage, row } from '#services/mail-parts';
-import { approvalURL, generateApprovalToken } from './approvals';
+import { approvalURL, generateApprovalToken } from './customer-links';
 import { linesTable } from './doc-email-lines';
 import {
   actions,

@@ -1,4 +1,5 @@
 /** Which documents the Quotes tab lists: a type and a state together, or one of the urgent lists. */
+import { byText } from '#core/text';
 import type { Doc, DocType, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { approvedNeedingSchedule, quotesNeedingAttention } from '#features/schedule/work-lists';
@@ -62,15 +63,11 @@ export function listedDocs(): Doc[] {
   const docs = docUrgent
     ? urgentDocs(docUrgent)
     : lists.docs.filter((doc) => _docTypeOk(doc) && _docStateOk(doc, jobs));
-  return docs.toReversed().sort((a, b) => newerFirst(a.date ?? '', b.date ?? ''));
+  return docs.toReversed().sort((a, b) => byText(b.date, a.date));
 }
 
 export function urgentDocs(chip: UrgentChip): readonly Doc[] {
   return chip === 'attention' ? quotesNeedingAttention() : approvedNeedingSchedule();
-}
-
-function newerFirst(a: string, b: string): number {
-  return a > b ? -1 : Number(a < b);
 }
 
 function _docTypeOk(doc: Doc): boolean {

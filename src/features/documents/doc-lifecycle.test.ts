@@ -17,7 +17,7 @@ vi.mock('#ui/screens', () => ({ _screenStack: [], closeScreen: vi.fn() }));
 vi.mock('#features/schedule/schedule', () => ({
   renderWeek: vi.fn(),
 }));
-vi.mock('./approvals', () => ({ generateApprovalToken: () => 'new' }));
+vi.mock('./customer-links', () => ({ generateApprovalToken: () => 'new' }));
 vi.mock('./auto-invoice', { spy: true });
 vi.mock('./doc-editor', () => ({ newDoc: vi.fn(), editDoc: vi.fn(), setBundle: vi.fn() }));
 vi.mock('./doc-lines', () => ({ renderLI: vi.fn() }));

@@ -9,7 +9,7 @@ import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { generateApprovalToken } from './approvals';
+import { generateApprovalToken } from './customer-links';
 import { offerInvoice } from './auto-invoice';
 import { draft } from './doc-draft';
 import { editDoc, newDoc, setBundle } from './doc-editor';

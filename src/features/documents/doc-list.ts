@@ -1,5 +1,5 @@
 /** The Quotes tab: two money figures, the filter chips and the list of quotes and invoices. */
-import { _localDay, fmtDate, todayStr } from '#core/days';
+import { daysBetween, fmtDate, todayStr } from '#core/days';
 import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { fmtMoney } from '#core/text';
@@ -43,7 +43,6 @@ const STATE_CHIPS: readonly [StateChip, string, id: string][] = [
   ['finalised', '✓ Finalised', 'chip-finalised'],
 ];
 
-const DAY_MS = 86_400_000;
 const WHOLE_DOLLARS = new Intl.NumberFormat('en-AU', { maximumFractionDigits: 0 });
 
 /** The fixed part of the Quotes tab; `renderDocs` paints what is in it. */
@@ -168,7 +167,7 @@ function docCard(doc: Doc, today: string): TemplateResult {
 
 function dueBadge(doc: Doc, today: string): TemplateResult | typeof nothing {
   if (doc.type !== 'invoice' || doc.status !== 'sent') return nothing;
-  const days = (Date.parse(_localDay(dueDay(doc))) - Date.parse(today)) / DAY_MS;
+  const days = daysBetween(today, dueDay(doc));
   if (days > 1) return html`<span class="badge gold">Due in ${days} days</span>`;
   if (days === 1) return html`<span class="badge orange">Due tomorrow</span>`;
   if (days === 0) return html`<span class="badge red">Due today</span>`;

@@ -4,10 +4,10 @@ import type { Doc, LineItem } from '#core/types';
 import { BIZ } from '#data/business';
 import { hold } from '#data/lists';
 import { _pdfWrap } from '#services/pdf-text';
-import { approvalURL } from './approvals';
+import { approvalURL } from './customer-links';
 import { buildPDF } from './doc-pdf';
 
-vi.mock('./approvals', () => ({ approvalURL: vi.fn() }));
+vi.mock('./customer-links', () => ({ approvalURL: vi.fn() }));
 
 const line: LineItem = { desc: 'Labour', qty: '1', price: '100', unit: 'hr' };
 const invoice: Doc = {

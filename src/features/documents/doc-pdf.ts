@@ -24,7 +24,7 @@ import {
 } from '#services/pdf-page';
 import { _pdfWrap, type Colour, type Look, MM_PER_POINT, widthOf, write } from '#services/pdf-text';
 import type { jsPDF } from 'jspdf';
-import { approvalURL } from './approvals';
+import { approvalURL } from './customer-links';
 import { balanceDue, dueDay, isPaidInvoice, issueDay, kindOf } from './doc-figures';
 import { lineTable, scopeOfWork } from './doc-pdf-lines';
 import { deposit, howToPay, paymentsReceived } from './doc-pdf-payment';

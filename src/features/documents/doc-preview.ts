@@ -1,5 +1,5 @@
 /** What stands around sending a document: its preview, its PDF, and the checks before and after. */
-import { guarded } from '#core/guard';
+import { guarded, messageOf } from '#core/guard';
 import type { Markup } from '#core/markup';
 import { docSubtotal, docTotal, shownGst } from '#core/money';
 import type { Doc } from '#core/types';
@@ -13,7 +13,7 @@ import { toast } from '#ui/message-bar';
 import { html, paint, repeat, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
-import { ensureApprovalTokenSaved } from './approvals';
+import { ensureApprovalTokenSaved } from './customer-links';
 import { editDoc } from './doc-editor';
 import { buildHtmlEmail } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
@@ -171,8 +171,4 @@ export async function previewPDF(docId: string): Promise<void> {
 
 export async function openPDF(doc: Doc): Promise<void> {
   await openPdf({ pdf: await buildPDF(doc), name: pdfFileName(doc), title: doc.number });
-}
-
-function messageOf(failure: unknown): string {
-  return failure instanceof Error ? failure.message : String(failure);
 }

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Doc, Job } from '#core/types';
+import type { Doc, Job, SentLogEntry } from '#core/types';
 import { hold, lists } from '#data/lists';
 import {
   backfillInvoiceScope,
   backfillQuoteInvoiceLinks,
   repairDocNumberClashes,
   repairSentInvoiceJobStates,
+  repairSentNumbers,
   repairSettledTwice,
 } from './doc-repairs';
 
@@ -55,6 +56,27 @@ test('numbers that have gone out, or only look alike, stay', () => {
   const before = numbers();
   repairDocNumberClashes();
   expect(numbers()).toEqual(before);
+});
+
+test('a document keeps the number that its customer was sent', () => {
+  const mail = (docId: string, docNumber: string, day: number) =>
+    ({ id: `${docId}${day}`, docId, docNumber, at: `2026-02-0${day}` }) as SentLogEntry;
+  hold('sentLog', [
+    mail('swapped', 'INV-002', 3),
+    mail('swapped', 'INV-009', 1),
+    mail('other', 'INV-001', 3),
+    mail('renumbered', 'INV-005', 1),
+    mail('draft', 'INV-007', 1),
+  ]);
+  hold('docs', [
+    doc('swapped', 'INV-001', 'paid'),
+    doc('other', 'INV-002', 'sent'),
+    doc('by hand', 'INV-005', 'sent'),
+    doc('renumbered', 'INV-006', 'sent'),
+    doc('draft', 'INV-008'),
+  ]);
+  repairSentNumbers();
+  expect(Object.values(numbers())).toEqual(['INV-002', 'INV-001', 'INV-005', 'INV-006', 'INV-008']);
 });
 
 const SENT = Date.parse('2026-02-03T00:00:00Z');

@@ -5,7 +5,8 @@
 import { guarded } from '#core/guard';
 import { docTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
-import type { Doc, Job, Payment } from '#core/types';
+import { grouped } from '#core/records';
+import type { Doc, Job, Payment, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
@@ -57,19 +58,31 @@ export function backfillInvoiceScope(): void {
 }
 
 /**
+ * Two people who bill the same work apart may number its invoice differently, and either number can
+ * stand in the end. The customer pays by the one in their e-mail.
+ */
+export function repairSentNumbers(): void {
+  const byTime = (a: SentLogEntry, b: SentLogEntry) => Number(a.at > b.at) - Number(a.at < b.at);
+  const sentAs = new Map(
+    lists.sentLog.toSorted(byTime).map(({ docId, docNumber }) => [docId, docNumber]),
+  );
+  const issued = lists.docs.filter(({ status }) => status !== 'draft');
+  const isRight = ({ id, number }: Doc) => (sentAs.get(id) || number) === number;
+  // Older versions gave documents that shared a number another one after they had gone out.
+  const taken = new Set(issued.filter(isRight).map(({ number }) => number));
+  for (const doc of issued) {
+    const number = sentAs.get(doc.id);
+    if (number && !isRight(doc) && !taken.has(number)) amend('docs', doc.id, { number });
+  }
+}
+
+/**
  * Numbers come from each device's own list, so two devices can give out the same one. What has left
  * the business keeps its number, and of drafts alone the oldest does: every device decides alike.
  */
 export function repairDocNumberClashes(): void {
-  const groups = new Map<string, Doc[]>();
-  for (const doc of lists.docs) {
-    if (!/^[A-Z]+-\d+$/.test(doc.number ?? '')) continue;
-    const group = groups.get(doc.number);
-    if (group) group.push(doc);
-    else groups.set(doc.number, [doc]);
-  }
-
-  for (const [number, group] of groups) {
+  const numbered = lists.docs.filter(({ number = '' }) => /^[A-Z]+-\d+$/.test(number));
+  for (const [number, group] of grouped(numbered, (doc) => doc.number)) {
     if (group.length < 2) continue;
     const drafts = group.filter(({ status }) => status === 'draft');
     const issued = drafts.length < group.length;

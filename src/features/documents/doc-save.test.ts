@@ -29,7 +29,7 @@ vi.mock('#features/jobs/job-status', () => ({
     );
   },
 }));
-vi.mock('./approvals', () => ({ generateApprovalToken: () => 'token' }));
+vi.mock('./customer-links', () => ({ generateApprovalToken: () => 'token' }));
 vi.mock('./doc-fields', () => ({ docFormFields: vi.fn() }));
 vi.mock('./send-document', () => ({ emailWithPDF: vi.fn() }));
 

@@ -20,7 +20,7 @@ import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { generateApprovalToken } from './approvals';
+import { generateApprovalToken } from './customer-links';
 import { draft } from './doc-draft';
 import { editedDoc } from './doc-edits';
 import { docFormFields } from './doc-fields';

@@ -8,10 +8,10 @@ import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
 import { byLineHTML } from '#features/team/attribution';
 import { actionBar } from '#ui/action-bar';
-import { toast } from '#ui/message-bar';
 import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
-import { _screenStack, closeScreen, openScreen } from '#ui/screens';
+import { openScreen } from '#ui/screens';
+import { refreshShown } from '#ui/shown-record';
 import { buildActivityLog } from './activity-log';
 import { DOC_ACTIONS } from './doc-actions';
 import { balanceDue } from './doc-figures';
@@ -43,14 +43,7 @@ export function viewDoc(docId: string): void {
 
 /** Keeps an open viewer in step: a document is also sent, approved and paid while it's on show. */
 export function refreshDoc(): void {
-  if (!_screenStack.includes(SCREEN)) return;
-  const doc = find('docs', shownDocId);
-  if (doc) {
-    drawDoc(doc);
-    return;
-  }
-  closeScreen(SCREEN);
-  toast('This document has been deleted');
+  refreshShown(SCREEN, find('docs', shownDocId), drawDoc, 'document');
 }
 
 function drawDoc(doc: Doc): void {

@@ -1,14 +1,13 @@
 /** Wording by the AI: the scope of work from the lines, and one line at a time. Never with prices. */
+import { messageOf } from '#core/guard';
 import { toNumber } from '#core/numbers';
 import type { LineItem } from '#core/types';
-import { _aiProxy } from '#services/ai';
+import { _aiProxy, ABLE_MODEL, textOf } from '#services/ai';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { control, element, html, paint } from '#ui/paint';
 import { draft, isStillOpen } from './doc-draft';
 import { renderLI } from './doc-lines';
-
-const MODEL = 'claude-sonnet-4-6';
 
 /** The lines whose new wording is on its way. */
 const rewording = new WeakSet<LineItem>();
@@ -89,20 +88,16 @@ type Answer = { text: string } | { capReached: string } | { failure: string };
 async function askAi(prompt: string, maxTokens: number): Promise<Answer> {
   try {
     const reply = await _aiProxy({
-      model: MODEL,
+      model: ABLE_MODEL,
       max_tokens: maxTokens,
       messages: [{ role: 'user', content: [{ type: 'text', text: prompt }] }],
     });
     if (reply.cap_reached) return { capReached: reply.message ?? '' };
-    const blocks = (reply.content ?? []).filter((block) => block.type === 'text');
-    const text = blocks
-      .map((block) => block.text ?? '')
-      .join('')
-      .trim();
+    const text = textOf(reply).trim();
     if (!text) throw new Error('Empty response');
     return { text };
   } catch (failure) {
-    const reason = failure instanceof Error ? failure.message.replace(/\.$/, '') : '';
+    const reason = messageOf(failure, '').replace(/\.$/, '');
     return { failure: reason && `: ${reason}` };
   }
 }

@@ -14,8 +14,8 @@ const NOTES_FROM_QUOTE = /^(From (approved )?quote|Quote request) [A-Z]+-\d/;
 
 /**
  * The invoice of a job, in memory only; null when nothing is billable, or nothing that earlier
- * invoices of the job don't bill. Several that are built
- * before any is stored take the batch positions 0, 1, 2 …
+ * invoices of the job don't bill. Several that are built before any is stored take the batch
+ * positions 0, 1, 2 …
  */
 export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition = 0): Doc | null {
   if (!job) return null;
@@ -147,6 +147,17 @@ function billedLine({ id, desc, qty, price, unit, _crew = '', _by = '' }: LineIt
 /** Older invoices don't say what they bill: it was everything. */
 function billsJob(invoice: Doc): boolean {
   return invoice.billsJob ?? !invoice.quoteIds;
+}
+
+/** Whether there is somebody to bill. Open-ended work is billed when it's over. */
+export function mayBeBilled({ ongoing, dateTo, customerId, customerName }: Job): boolean {
+  const goesOn = ongoing && !dateTo;
+  return !goesOn && Boolean(customerId || customerName?.trim());
+}
+
+/** Whether a job still has its invoice ahead: somebody to bill, and something. */
+export function awaitsInvoice(job: Job): boolean {
+  return mayBeBilled(job) && !invoiceOfJob(job.id) && buildInvoiceFromJob(job) !== null;
 }
 
 /** The invoices that were made for a job, or of a quote before the job was booked from it. */

@@ -6,7 +6,7 @@ import { _openExternal } from '#platform/outside-links';
 import { ask, tell } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
-import { ensureApprovalTokenSaved } from './approvals';
+import { ensureApprovalTokenSaved } from './customer-links';
 import { editDoc } from './doc-editor';
 import { autoMarkSent, openPDF } from './doc-preview';
 import { emailWithPDF } from './send-document';
@@ -16,7 +16,7 @@ vi.mock('#data/usage-events', () => ({ logEvent: vi.fn() }));
 vi.mock('#platform/outside-links', () => ({ _openExternal: vi.fn() }));
 vi.mock('#ui/screens', () => ({ closeScreen: vi.fn() }));
 vi.mock('#features/accounting/accounting-push', () => ({ autoSendXeroOnIssue: vi.fn() }));
-vi.mock('./approvals', () => ({
+vi.mock('./customer-links', () => ({
   approvalURL: (token: string) => `https://site.example/approve?token=${token}`,
   payURL: (token: string) => `https://site.example/pay?token=${token}`,
   ensureApprovalTokenSaved: vi.fn(),

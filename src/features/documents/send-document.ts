@@ -1,5 +1,5 @@
 /** The one door through which a quote or an invoice leaves the business. */
-import { guarded } from '#core/guard';
+import { guarded, messageOf } from '#core/guard';
 import { docSubtotal, docTotal, shownGst } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
@@ -24,7 +24,7 @@ import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { closeScreen } from '#ui/screens';
 import { autoSendXeroOnIssue } from '#features/accounting/accounting-push';
-import { ensureApprovalTokenSaved } from './approvals';
+import { ensureApprovalTokenSaved } from './customer-links';
 import { cardPaymentNudge } from '#features/payments/card-payments';
 import { editDoc } from './doc-editor';
 import { buildHtmlEmail, emailBody } from './doc-email';
@@ -99,7 +99,7 @@ async function sendOnce(docId: string): Promise<void> {
       setTimeout(() => gone.delete(docId), SECOND_PRESS_MS);
     }
   } catch (failure) {
-    toast(`Error — ${failure instanceof Error ? failure.message : failure}`);
+    toast(`Error — ${messageOf(failure)}`);
   } finally {
     leaving.delete(docId);
   }

@@ -24,6 +24,7 @@ import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
+import { refreshShown } from '#ui/shown-record';
 import { editDoc } from './doc-editor';
 
 const SCREEN = 'm-visitd';
@@ -93,14 +94,7 @@ export function viewVisit(docId: string): void {
 
 /** Keeps the open screen in step; it stays where it was scrolled to. */
 export function refreshVisit(): void {
-  if (!_screenStack.includes(SCREEN)) return;
-  const doc = find('docs', visit._viewVisitId);
-  if (doc) {
-    drawVisit(doc);
-    return;
-  }
-  closeScreen(SCREEN);
-  toast('This visit has been deleted');
+  refreshShown(SCREEN, find('docs', visit._viewVisitId), drawVisit, 'visit');
 }
 
 function drawVisit(doc: Doc): void {

@@ -2,6 +2,7 @@
 import { fmtDate } from '#core/days';
 import { docTotal, inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { dotted } from '#core/text';
 import type { Doc, Expense, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -154,7 +155,7 @@ function jobRow(id: string, job: Job): PickerRow {
   return {
     id,
     title,
-    sub: joined(type, address),
+    sub: dotted(type, address),
     meta: date ? fmtDate(date) : 'No date',
     badge: JOB_BADGES[status] ?? 'Pending',
     badgeCls: status === 'done' || status === 'invoiced' ? badgeCls(status) : 'grey',
@@ -170,8 +171,8 @@ function docRow(id: string, doc: Doc): PickerRow {
   return {
     id,
     title,
-    sub: joined(number, description),
-    meta: joined(date && fmtDate(date), inCents(docTotal(doc))),
+    sub: dotted(number, description),
+    meta: dotted(date && fmtDate(date), inCents(docTotal(doc))),
     badge: isInvoice ? 'Invoice' : 'Quote',
     badgeCls: isInvoice ? 'blue' : 'green',
     accent: isInvoice ? 'blue' : 'green',
@@ -188,13 +189,9 @@ function syncExpBillBtn(): void {
 function buttonTexts(value: string): [main: string, sub: string] {
   if (!value) return ['Pick a job, quote or invoice', 'Search your open work'];
   const { job, doc } = targetOf(value);
-  if (job) return [customerOf(job) || 'Job', joined('Job', job.date && fmtDate(job.date))];
+  if (job) return [customerOf(job) || 'Job', dotted('Job', job.date && fmtDate(job.date))];
   if (value.startsWith('job:')) return ['That job', 'Job'];
   if (!doc) return ['That document', 'Document'];
   const kind = doc.type === 'invoice' ? 'Invoice' : 'Quote';
-  return [customerOf(doc) || doc.number || 'Document', joined(kind, doc.number)];
-}
-
-function joined(...parts: (string | undefined)[]): string {
-  return parts.filter(Boolean).join(' · ');
+  return [customerOf(doc) || doc.number || 'Document', dotted(kind, doc.number)];
 }

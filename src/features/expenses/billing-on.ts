@@ -2,6 +2,7 @@
 import { fmtDate } from '#core/days';
 import { isBilled } from '#core/job-statuses';
 import { toCents, toNumber } from '#core/numbers';
+import { byText } from '#core/text';
 import type { Amount, Doc, Expense, Job, LineItem } from '#core/types';
 import { isCounted } from '#data/accounting';
 import { lists } from '#data/lists';
@@ -42,8 +43,8 @@ export function billTargetLabel({ kind, rec }: BillTarget): string {
   return `${type} · ${rec.number ?? ''} — ${customerOf(rec)}`;
 }
 
-function newestFirst({ date: a = '' }: Job | Doc, { date: b = '' }: Job | Doc): number {
-  return a === b ? 0 : a < b ? 1 : -1;
+function newestFirst(one: Job | Doc, other: Job | Doc): number {
+  return byText(other.date, one.date);
 }
 
 /**

@@ -4,6 +4,7 @@ import { expGroup } from '#core/expense-groups';
 import { gstCredit } from '#core/expense-figures';
 import { inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { counted } from '#core/text';
 import type { Expense } from '#core/types';
 import { emptyList } from '#features/account/business-loading';
 import { paintCards } from '#ui/long-list';
@@ -14,7 +15,7 @@ import { newestFirst } from './receipt-gallery';
 import { openReceipt } from './receipt-viewing';
 
 export function renderExpList(expenses: readonly Expense[]): void {
-  paint('exp-count', `${expenses.length} ${expenses.length === 1 ? 'expense' : 'expenses'}`);
+  paint('exp-count', counted(expenses.length, 'expense'));
   if (expenses.length) paintCards('exp-list', expenses.toSorted(newestFirst), expenseCard);
   else {
     const hint = 'Add what you spend, or scan its receipt: the tax office wants to see both.';

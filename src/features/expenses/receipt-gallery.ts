@@ -4,6 +4,7 @@ import { _localDay, fmtDate } from '#core/days';
 import { fyPeriod, yearsOf } from '#core/financial-years';
 import { inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { byText, counted } from '#core/text';
 import type { Expense } from '#core/types';
 import { lists } from '#data/lists';
 import { cldUrl } from '#features/photos/image-delivery';
@@ -66,15 +67,14 @@ export function renderMyReceipts(): void {
 }
 
 export function newestFirst(a: Expense, b: Expense): number {
-  const [first, second] = [_localDay(a.date), _localDay(b.date)];
-  return first === second ? 0 : first < second ? 1 : -1;
+  return byText(_localDay(b.date), _localDay(a.date));
 }
 
 function summary(expenses: readonly Expense[]): string {
   const count = expenses.length;
   if (!count) return 'No receipts in this financial year.';
   const { paid, gstCredits } = expenseSums(expenses);
-  const receipts = `${count} receipt${count > 1 ? 's' : ''}`;
+  const receipts = counted(count, 'receipt');
   return `${receipts} · ${inCents(paid)} spent · ${inCents(gstCredits)} GST credits`;
 }
 

@@ -1,26 +1,20 @@
 /** What the AI is asked about a receipt, and what its answer says of the expense. */
+import { isDay } from '#core/days';
 import { toCents } from '#core/numbers';
 import { parseObject } from '#core/text';
 import type { Expense } from '#core/types';
-import type { AiBlock, AiMessageRequest, AiReply } from '#services/ai';
+import {
+  type AiBlock,
+  type AiMessageRequest,
+  type AiReply,
+  QUICK_MODEL,
+  textOf,
+} from '#services/ai';
 import { categoriesByGroup } from './expense-categories';
 
-const MODEL = 'claude-haiku-4-5-20251001';
-const DAY = /^\d{4}-\d\d-\d\d$/;
-
-export interface ReceiptFile {
-  /** The bytes as Base64 text. */
-  data: string;
-  type: string;
-}
-
-export function receiptRequest({ data, type }: ReceiptFile): AiMessageRequest {
-  const file: AiBlock =
-    type === 'application/pdf'
-      ? { type: 'document', source: { type: 'base64', media_type: type, data } }
-      : { type: 'image', source: { type: 'base64', media_type: type, data } };
-  const content: AiBlock[] = [file, { type: 'text', text: instruction() }];
-  return { model: MODEL, max_tokens: 600, messages: [{ role: 'user', content }] };
+export function receiptRequest(receipt: AiBlock): AiMessageRequest {
+  const content: AiBlock[] = [receipt, { type: 'text', text: instruction() }];
+  return { model: QUICK_MODEL, max_tokens: 600, messages: [{ role: 'user', content }] };
 }
 
 function instruction(): string {
@@ -40,9 +34,7 @@ When the picture is not a receipt, return {"not_receipt": true} and nothing else
 
 /** The expense that the answer describes; null when the picture shows no receipt. */
 export function readReceipt(reply: AiReply): Partial<Expense> | null {
-  const blocks = reply.content ?? [];
-  const text = blocks.map((block) => (block.type === 'text' ? (block.text ?? '') : '')).join('');
-  const answer = parseObject(/\{.*\}/s.exec(text)?.[0] ?? null);
+  const answer = parseObject(/\{.*\}/s.exec(textOf(reply))?.[0] ?? null);
   if (!answer) throw new Error('Could not read this receipt');
   if (answer.not_receipt === true) return null;
   const total = Number(answer.total);
@@ -53,7 +45,7 @@ export function readReceipt(reply: AiReply): Partial<Expense> | null {
   const note = [vendor, item, ref && `receipt #${String(ref)}`].filter(Boolean).join(' — ');
   return {
     amount: toCents(total).toFixed(2),
-    ...(DAY.test(String(date)) && { date: String(date) }),
+    ...(isDay(date) && { date }),
     category: isKnown ? String(category) : 'Other',
     gst: gst_included === false ? '0' : '10',
     note,

@@ -1,4 +1,5 @@
 /** Reads a photo or PDF of a receipt and begins a new expense with it. */
+import { messageOf } from '#core/guard';
 import { freshId } from '#core/records';
 import type { Expense } from '#core/types';
 import { _isDemoMode } from '#data/mode';
@@ -6,8 +7,7 @@ import { supervisorFeatureDenied } from '#data/roles';
 import { _pqPut } from '#features/photos/photo-database';
 import { _pqFlushOne } from '#features/photos/photo-queue';
 import { _aiProxy } from '#services/ai';
-import { dataAddress } from '#services/data-address';
-import { _downscaleImage, imageType } from '#services/downscale-image';
+import { isPdf, openFile, scanBlock, type ScannedFile } from '#services/scan-file';
 import { ICO, type IconName } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
@@ -16,14 +16,13 @@ import { closeScreen, openScreen } from '#ui/screens';
 import { expenseDraft } from './expense-draft';
 import { newExp } from './expense-form';
 import { receiptLanded, _setReceiptBadge } from './receipt-badge';
-import { readReceipt, type ReceiptFile, receiptRequest } from './receipt-reading';
+import { readReceipt, receiptRequest } from './receipt-reading';
 
 const SCREEN = 'm-photoscan';
-const PDF = 'application/pdf';
 const FOLDER = 'receipts';
 
 /** The picked file; null before anything is picked and once the screen has closed. */
-let picked: (ReceiptFile & { name: string }) | null = null;
+let picked: (ScannedFile & { name: string }) | null = null;
 
 export function receiptScanScreen(): TemplateResult {
   return screen({
@@ -80,17 +79,11 @@ async function photoSelected(event: Event): Promise<void> {
   const input = event.target as HTMLInputElement;
   const file = input.files?.[0];
   if (!file) return;
-  const dataUrl = await dataAddress(file).catch(() => null);
+  const opened = await openFile(file).catch(() => null);
   // The same file can be picked again.
   input.value = '';
-  if (!dataUrl) {
-    say('This file can’t be opened. Pick another one.');
-    return;
-  }
-  const isPdf = file.type === PDF || /\.pdf$/i.test(file.name);
-  const [head, data = ''] = dataUrl.split(',', 2);
-  const type = isPdf ? PDF : /^data:([^;]*)/.exec(head!)![1]!;
-  show({ data, type, name: file.name || 'receipt.pdf' });
+  if (opened) show({ ...opened, name: file.name || 'receipt.pdf' });
+  else say('This file can’t be opened. Pick another one.');
 }
 
 function show(file: typeof picked): void {
@@ -101,7 +94,8 @@ function show(file: typeof picked): void {
 }
 
 function preview({ type, data, name }: NonNullable<typeof picked>): TemplateResult {
-  if (type !== PDF) return html`<img src="data:${type};base64,${data}" alt="The picked receipt" />`;
+  if (!isPdf({ type }))
+    return html`<img src="data:${type};base64,${data}" alt="The picked receipt" />`;
   return html`<div class="card">
     <span class="card-title">${name}</span>
     <span class="card-line">PDF ready to read</span>
@@ -143,9 +137,9 @@ async function scanPhoto(): Promise<void> {
 }
 
 /** The expense that the receipt tells of, or why there is none. */
-async function read(file: ReceiptFile): Promise<Partial<Expense> | string> {
+async function read(file: ScannedFile): Promise<Partial<Expense> | string> {
   try {
-    const reply = await _aiProxy(receiptRequest(await smallCopy(file)));
+    const reply = await _aiProxy(receiptRequest(await scanBlock(file)));
     if (reply.cap_reached) {
       return reply.message || 'Monthly AI limit reached — you can add this receipt manually.';
     }
@@ -160,24 +154,16 @@ async function read(file: ReceiptFile): Promise<Partial<Expense> | string> {
 const LOST_CONNECTION = /failed to fetch|load failed|networkerror/i;
 
 function reasonOf(failure: unknown): string {
-  const reason = (failure instanceof Error && failure.message) || 'Unknown error';
+  const reason = messageOf(failure, 'Unknown error');
   return LOST_CONNECTION.test(reason) ? 'No connection. Please try again when online' : reason;
 }
 
-async function smallCopy(file: ReceiptFile): Promise<ReceiptFile> {
-  if (file.type === PDF) return file;
-  const data = await _downscaleImage(file.data, 1600, 0.8, file.type);
-  const type = imageType(data);
-  if (!type) throw new Error('This kind of picture can’t be read. Try a screenshot of it');
-  return { data, type };
-}
-
 /** Gives the open form its receipt, which is on its way to the image host from now on. */
-async function attachReceipt({ data, type }: ReceiptFile): Promise<void> {
+async function attachReceipt(file: ScannedFile): Promise<void> {
   const createdAt = Date.now();
   const id = freshId('r_');
-  const mime = type === PDF ? PDF : 'image/jpeg';
-  const dataUrl = `data:${mime};base64,${data}`;
+  const mime = isPdf(file) ? file.type : 'image/jpeg';
+  const dataUrl = `data:${mime};base64,${file.data}`;
   expenseDraft._pendingReceiptId = id;
   _setReceiptBadge();
   if (_isDemoMode) {

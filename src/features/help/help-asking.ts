@@ -110,7 +110,7 @@ async function askAssistant(
     console.warn('[HELP] no answer from the assistant', failure);
     return null;
   });
-  const text = reply && !reply.cap_reached ? textOf(reply) : '';
+  const text = reply && !reply.cap_reached ? paragraphsOf(reply) : '';
   const faqIds = passages.map(({ id }) => id);
   const answer = { source: 'assistant', title: passages[0].title, answer: text, faqIds } as const;
   if (text) _helpAiCache.set(key, answer);
@@ -140,7 +140,7 @@ function requestOf(question: string, entries: readonly HelpFaqEntry[]): AiHelpRe
   return { purpose: 'help', question, passages, kb_version: HELP_FAQ_VERSION };
 }
 
-function textOf({ content = [] }: AiReply): string {
+function paragraphsOf({ content = [] }: AiReply): string {
   return content
     .filter(({ type }) => type === 'text')
     .map(({ text = '' }) => text)

@@ -2,6 +2,7 @@
  * What people tell the app's makers from Help: reports, which wait on the device until the backend
  * has taken them, and how each answer turned out, which is sent once or not at all.
  */
+import { parseList } from '#core/text';
 import { efFetch } from '#data/backend-client';
 import { _isDemoMode } from '#data/mode';
 import { uidKey } from '#data/session';
@@ -147,12 +148,7 @@ export function _helpQueueKey(): string {
 }
 
 export function _helpReadQueue(key = _helpQueueKey()): HelpReport[] {
-  try {
-    const queue: unknown = JSON.parse(readText(key) ?? '');
-    return Array.isArray(queue) ? (queue as HelpReport[]) : [];
-  } catch {
-    return [];
-  }
+  return parseList(readText(key));
 }
 
 export function _helpWriteQueue(reports: readonly HelpReport[], key = _helpQueueKey()): void {

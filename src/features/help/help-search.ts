@@ -1,5 +1,6 @@
 /** Finds the entries that answer a question: on the device, without a network. */
 import { guarded } from '#core/guard';
+import { byText } from '#core/text';
 import { isEmployeeDevice } from '#data/roles';
 import { supRole } from '#data/session';
 import { HELP_FAQS } from './help-catalogue';
@@ -92,7 +93,7 @@ export function helpSearch(question: string, role = helpRole()): RankedHit[] {
   return _helpAllowedEntries(role)
     .map((entry) => hitOf(entry, asked, words))
     .filter(({ score }) => score > 0)
-    .sort((one, other) => other.score - one.score || (one.entry.id < other.entry.id ? -1 : 1));
+    .sort((one, other) => other.score - one.score || byText(one.entry.id, other.entry.id));
 }
 
 function hitOf(entry: HelpFaqEntry, asked: string, words: readonly string[]): RankedHit {

@@ -1,11 +1,9 @@
 /** Whom a work order is for, and whom to ring on site: the same for every way that one comes in. */
-import type { Customer, WorkOrderPrefill } from '#core/types';
+import { _digitsOnly } from '#core/text';
+import type { Customer } from '#core/types';
+import type { WorkOrderPrefill } from '#core/work-order';
 import { lists } from '#data/lists';
-import {
-  _clientNameCore,
-  _digitsOnly,
-  matchClientInText,
-} from '#features/customers/customer-matching';
+import { _clientNameCore, matchClientInText } from '#features/customers/customer-matching';
 
 const SHORTEST_NAME = 4;
 

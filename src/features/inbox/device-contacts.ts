@@ -1,4 +1,5 @@
 /** Fills a form from one contact of the device's address book, which only phones offer to an app. */
+import { messageOf } from '#core/guard';
 import { plugin } from '#platform/browser-adapter';
 import type { ContactBook, PhoneContact } from '#platform/phone-plugins';
 import { toast } from '#ui/message-bar';
@@ -43,7 +44,7 @@ export async function pickContact(
     fillEmpty(addressFieldId, texts.address);
     toast('Contact loaded ✓');
   } catch (failure) {
-    toast(`Contacts error: ${(failure instanceof Error && failure.message) || failure}`);
+    toast(`Contacts error: ${messageOf(failure)}`);
   }
 }
 
@@ -77,15 +78,14 @@ function oneLine(address: NonNullable<PhoneContact['addresses']>[number] = {}): 
 
 async function fromBrowser(contacts: BrowserContacts): Promise<FormTexts | null> {
   const [contact] = await contacts.select(['name', 'tel', 'email'], { multiple: false });
-  return (
-    (contact && {
-      phone: (contact.tel?.[0] ?? '').replace(/\s/g, ''),
-      name: contact.name?.[0] ?? '',
-      email: contact.email?.[0] ?? '',
-      address: '',
-    }) ??
-    null
-  );
+  if (!contact) return null;
+  const { tel, name, email } = contact;
+  return {
+    phone: (tel?.[0] ?? '').replace(/\s/g, ''),
+    name: name?.[0] ?? '',
+    email: email?.[0] ?? '',
+    address: '',
+  };
 }
 
 /** What somebody has typed stays. */

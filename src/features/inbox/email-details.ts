@@ -1,12 +1,11 @@
 /** Reads a work order's text without the AI: enough to start a quote or a job with. */
-import { PHONE_NUMBER } from '#core/text';
-import type { Customer, WorkOrderPrefill } from '#core/types';
+import { _normPhoneDigits, PHONE_NUMBER } from '#core/text';
+import type { WorkOrderPrefill } from '#core/work-order';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
 import {
   _CLIENT_GENERIC_DOMAINS,
   _clientNameCore,
-  _normPhoneDigits,
+  _customerByEmail,
 } from '#features/customers/customer-matching';
 import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
 import { writtenDate } from './due-dates';
@@ -124,12 +123,6 @@ export function extractEmailDetails(
 /** The mailbox of a role, not the name of anybody. */
 function _isGenericMailbox(name: string): boolean {
   return GENERIC_MAILBOXES.has(name.toLowerCase().replace(/[^a-z]/g, ''));
-}
-
-function _customerByEmail(email: string): Customer | null {
-  const wanted = email.trim().toLowerCase();
-  const isSame = ({ email: other = '' }: Customer) => other.trim().toLowerCase() === wanted;
-  return (wanted && lists.custs.find(isSame)) || null;
 }
 
 /** The message of whoever asks for the work: others, the user among them, have only passed it on. */

@@ -1,4 +1,4 @@
-import type { WorkOrderPrefill } from '#core/types';
+import type { WorkOrderPrefill } from '#core/work-order';
 
 /**
  * Work orders as they reach a tradesperson's inbox, and what must be read from each. The people,

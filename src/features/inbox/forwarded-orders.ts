@@ -3,8 +3,8 @@
  * says which: nothing of it is stored here, and a change of business leaves nothing behind.
  */
 import { guarded } from '#core/guard';
-import { parseObject } from '#core/text';
-import type { ForwardedOrder } from '#core/types';
+import { counted, parseObject } from '#core/text';
+import type { ForwardedOrder } from '#core/work-order';
 import { lists } from '#data/lists';
 import { _isDemoMode } from '#data/mode';
 import { type Answer, patientRequest } from '#data/patient-request';
@@ -132,7 +132,7 @@ function readPdf({ rowId, pdfState }: ForwardedOrder): void {
 function announce(orders: readonly ForwardedOrder[]): void {
   if (!orders.length) return;
   const many = orders.length > 1;
-  toast(`${orders.length} new work order${many ? 's' : ''} received ✉`);
+  toast(`${counted(orders.length, 'new work order')} received ✉`);
   guarded('vibration', () => navigator.vibrate?.(15));
   desktopNotify({
     title: many ? `${orders.length} new work orders` : 'New work order',

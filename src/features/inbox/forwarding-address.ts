@@ -1,4 +1,5 @@
 /** The business's own e-mail address, to which work orders are forwarded. */
+import { folded } from '#core/text';
 import { BIZ } from '#data/business';
 import { _isDemoMode } from '#data/mode';
 import { patientRequest } from '#data/patient-request';
@@ -57,12 +58,6 @@ function askTable(filter: string, method: 'POST' | 'DELETE', body?: string) {
     headers: { Prefer: 'resolution=merge-duplicates,return=minimal' },
     ...(body && { body }),
   });
-}
-
-function folded(email: unknown): string {
-  return String(email ?? '')
-    .trim()
-    .toLowerCase();
 }
 
 /** The card on the Inbox tab. */

@@ -1,5 +1,6 @@
 import { _localDay, fmtShort } from '#core/days';
-import type { ForwardedOrder, InboxLead, WorkOrderPrefill } from '#core/types';
+import type { InboxLead } from '#core/types';
+import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { _contactLine } from './client-match';

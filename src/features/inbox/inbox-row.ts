@@ -1,5 +1,7 @@
 /** Makes the Inbox's card of an e-mail that has come in. */
-import type { ForwardedOrder, WorkOrderKind, WorkOrderPrefill } from '#core/types';
+import { folded } from '#core/text';
+import type { WorkOrderKind } from '#core/types';
+import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
 import { lists } from '#data/lists';
 import { extractEmailDetails } from './email-details';
 import { plainSubject } from './forwarded-mail';
@@ -71,7 +73,7 @@ export function _mapInboxRow(row: InboxRow): ForwardedOrder {
 
 /** Who sent it, unless that was the user: they only forward. */
 function senderOf({ sender }: InboxRow): string {
-  const address = (sender ?? '').trim().toLowerCase();
+  const address = folded(sender);
   return _myOwnEmails().includes(address) ? '' : address;
 }
 
@@ -116,15 +118,15 @@ function kindOf(body: string): WorkOrderKind {
 }
 
 function hasJobAlready({ from, address }: WorkOrderPrefill): boolean {
-  const name = from.trim().toLowerCase();
-  const site = folded(address);
+  const name = folded(from);
+  const site = onOneLine(address);
   return lists.jobs.some((job) => {
-    if (!name || job.customerName?.trim().toLowerCase() !== name) return false;
-    const other = folded(job.address ?? '');
+    if (!name || folded(job.customerName) !== name) return false;
+    const other = onOneLine(job.address);
     return !site || !other || other === site;
   });
 }
 
-function folded(address: string): string {
-  return address.toLowerCase().replace(/\s+/g, ' ').trim();
+function onOneLine(address: string | undefined): string {
+  return folded(address).replace(/\s+/g, ' ');
 }

@@ -1,5 +1,7 @@
 /** The Inbox tab: what has come in as work, the ways that it comes in by, and what was sent. */
-import type { ForwardedOrder, InboxLead } from '#core/types';
+import { counted } from '#core/text';
+import type { InboxLead } from '#core/types';
+import type { ForwardedOrder } from '#core/work-order';
 import { lists } from '#data/lists';
 import { remove } from '#data/records';
 import { paintCards } from '#ui/long-list';
@@ -60,7 +62,7 @@ export function renderInbox(): void {
   if (!element('ib-panel-sent').hidden) renderSent();
   const cards: readonly (ForwardedOrder | InboxLead)[] = [...fwdOrders(), ...inboxLeads()];
   const count = cards.length;
-  paint('ib-count', count ? `${count} ${count === 1 ? 'item' : 'items'}` : '');
+  paint('ib-count', count ? counted(count, 'item') : '');
   element('ib-clear').hidden = !count;
   paint(
     'ib-empty',

@@ -1,7 +1,7 @@
 /** What every message to a client is written in: whom it's for, its subject and its text. */
 import type { Customer } from '#core/types';
-import { lists } from '#data/lists';
 import { custsSorted } from '#features/customers/customer-book';
+import { _customerByEmail } from '#features/customers/customer-matching';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
@@ -88,20 +88,15 @@ function suggestClients(form: MessageForm): void {
 
 /** The clients with an address whose name or address holds what is typed. */
 function clientsLike(typed: string): Customer[] {
-  if (!typed || clientAt(typed)) return [];
+  if (!typed || _customerByEmail(typed)) return [];
   const isLike = ({ name = '', email = '' }: Customer) =>
     email.includes('@') && `${name}\n${email}`.toLowerCase().includes(typed);
   return custsSorted().filter(isLike).slice(0, MOST_SUGGESTED);
 }
 
-function clientAt(address: string): Customer | undefined {
-  const wanted = address.trim().toLowerCase();
-  return lists.custs.find(({ email }) => wanted && email?.trim().toLowerCase() === wanted);
-}
-
 /** An address alone doesn't say whose it is. */
 function showClient({ id }: MessageForm): void {
-  const client = clientAt(control(`${id}-to`).value);
+  const client = _customerByEmail(control(`${id}-to`).value);
   paint(`${id}-client`, client ? `✓ ${client.name || client.email}` : nothing);
 }
 

@@ -3,7 +3,7 @@
  * their own words stay and nobody hears of it.
  */
 import { BIZ } from '#data/business';
-import { _aiProxy, textOf } from '#services/ai';
+import { _aiProxy, QUICK_MODEL, textOf } from '#services/ai';
 import { control, html, nothing, paint } from '#ui/paint';
 import { _polishFactsIntact, _polishIsMeta } from './message-facts';
 
@@ -85,7 +85,7 @@ async function _aiPolish(text: string): Promise<string | null> {
   const sender = BIZ.name && `The sender is ${BIZ.name}.`;
   const prompt = [INSTRUCTION, sender, `MESSAGE:\n${typed}`].filter(Boolean).join('\n\n');
   const reply = await _aiProxy({
-    model: 'claude-haiku-4-5-20251001',
+    model: QUICK_MODEL,
     max_tokens: 700,
     messages: [{ role: 'user', content: [{ type: 'text', text: prompt }] }],
   });

@@ -3,8 +3,9 @@
  * since every reading counts towards the month's allowance.
  */
 import { localDayStr } from '#core/days';
+import { messageOf } from '#core/guard';
 import { parseObject } from '#core/text';
-import type { WorkOrderAnswer } from '#core/types';
+import type { WorkOrderAnswer } from '#core/work-order';
 import { patientRequest } from '#data/patient-request';
 import { dataOwner, uidKey } from '#data/session';
 import { readText, removeKey, writeText } from '#data/storage';
@@ -99,6 +100,6 @@ async function attachmentOf(rowId: string, owner: string): Promise<string> {
 function failed(rowId: string, failure: unknown): ScanEntry {
   const before = _fwdScanGet(rowId);
   const attempts = (before && 'attempts' in before ? before.attempts : 0) + 1;
-  const msg = (failure instanceof Error ? failure.message : String(failure)).slice(0, 200);
+  const msg = messageOf(failure).slice(0, 200);
   return { state: attempts >= MOST_ATTEMPTS ? 'failed' : 'retry', attempts, msg };
 }

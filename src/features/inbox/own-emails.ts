@@ -1,3 +1,4 @@
+import { folded } from '#core/text';
 import { BIZ } from '#data/business';
 import { SB_SESSION } from '#data/session';
 
@@ -5,10 +6,6 @@ import { SB_SESSION } from '#data/session';
 export function _myOwnEmails(): string[] {
   const forwarding = Array.isArray(BIZ.fwdEmails) ? BIZ.fwdEmails : [];
   return [SB_SESSION?.user?.email, BIZ.email, ...forwarding]
-    .map((address) =>
-      String(address ?? '')
-        .trim()
-        .toLowerCase(),
-    )
+    .map(folded)
     .filter((address) => address.indexOf('@') > 0);
 }

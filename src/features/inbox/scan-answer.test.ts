@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { WorkOrderAnswer, WorkOrderPrefill } from '#core/types';
+import type { WorkOrderAnswer, WorkOrderPrefill } from '#core/work-order';
 import { hold } from '#data/lists';
 import { _aiProxy } from '#services/ai';
 import { _woPrefillFromAI, readWorkOrder } from './scan-answer';

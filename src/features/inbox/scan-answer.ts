@@ -1,7 +1,7 @@
 /** Has the AI read a work order, whichever way it came in, and makes a prefill of what it answers. */
 import { parseObject } from '#core/text';
-import type { WorkOrderAnswer, WorkOrderPrefill } from '#core/types';
-import { _aiProxy, type AiBlock, textOf } from '#services/ai';
+import type { WorkOrderAnswer, WorkOrderPrefill } from '#core/work-order';
+import { _aiProxy, type AiBlock, QUICK_MODEL, textOf } from '#services/ai';
 import {
   _applyClientHit,
   _applyClientMatch,
@@ -37,7 +37,7 @@ type WorkOrderReading =
 /** Fails when the service can't be reached, refuses, or answers something else. */
 export async function readWorkOrder(source: AiBlock): Promise<WorkOrderReading> {
   const reply = await _aiProxy({
-    model: 'claude-haiku-4-5-20251001',
+    model: QUICK_MODEL,
     max_tokens: 800,
     messages: [{ role: 'user', content: [source, { type: 'text', text: WO_SCAN_PROMPT }] }],
   });

@@ -1,7 +1,9 @@
 /** The Inbox's card that reads an uploaded work order. */
+import { messageOf } from '#core/guard';
 import { freshId } from '#core/records';
 import { put, remove } from '#data/records';
 import { reportAiContent } from '#services/ai';
+import { isPdf, openFile, scanBlock } from '#services/scan-file';
 import { ICO } from '#ui/icons';
 import { control, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { waiting } from '#ui/parts';
@@ -9,7 +11,6 @@ import { businessOnShow } from './business-on-show';
 import { orderFacts } from './inbox-cards';
 import { inboxLeads } from './inbox-leads';
 import { _woPrefillFromAI, readWorkOrder } from './scan-answer';
-import { isPdf, scanBlock } from './scan-file';
 import { openWoView, orderKind, type ShownOrder } from './work-order-view';
 
 const MOST_LEADS = 20;
@@ -67,9 +68,7 @@ async function scanWorkOrder(file: File): Promise<void> {
   paint('wo-result', waiting('Reading work order…'));
   const outcome = await read(file).catch(
     (failure: unknown) =>
-      html`<p class="notice red">
-        Scan failed: ${(failure instanceof Error && failure.message) || 'Unknown error'}
-      </p>`,
+      html`<p class="notice red">Scan failed: ${messageOf(failure, 'Unknown error')}</p>`,
   );
   if (businessOnShow() !== business) return;
   if ('prefill' in outcome) {
@@ -85,7 +84,7 @@ async function scanWorkOrder(file: File): Promise<void> {
 
 /** The order, or what to say in its place. */
 async function read(file: File): Promise<ShownOrder | TemplateResult> {
-  const reading = await readWorkOrder(await scanBlock(file));
+  const reading = await readWorkOrder(await scanBlock(await openFile(file)));
   if ('capped' in reading) return html`<p class="notice">${reading.capped}</p>`;
   const { answer } = reading;
   if (answer.not_job) {

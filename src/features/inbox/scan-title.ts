@@ -1,5 +1,5 @@
 /** Short titles for work that orders describe in sentences: an action and an item. */
-import type { WorkOrderPrefill } from '#core/types';
+import type { WorkOrderPrefill } from '#core/work-order';
 
 const PLACEHOLDERS = /^(?:n\/a|na|nil|none|unknown|work|job|details?|description)$/i;
 const LONGEST_TITLE = 4;

@@ -1,6 +1,6 @@
 /** Makes a quote, a site visit or a job of a work order. */
 import { fmtShort, fmtTime, todayStr } from '#core/days';
-import type { WorkOrderPrefill } from '#core/types';
+import type { WorkOrderPrefill } from '#core/work-order';
 import { draft } from '#features/documents/doc-draft';
 import { type DocPrefill, newDoc } from '#features/documents/doc-editor';
 import { jobDraft } from '#features/jobs/job-draft';

@@ -1,5 +1,5 @@
 /** One work order to read, and the ways to go on with it. */
-import type { ForwardedOrder, WorkOrderPrefill } from '#core/types';
+import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
 import { detailRow } from '#ui/details';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';

@@ -18,10 +18,10 @@ import { timerJobBlockHTML } from '#features/timer/timer-block';
 import { renderJobTodos } from '#features/todos/record-todos';
 import { actionBar } from '#ui/action-bar';
 import { detailRow, phoneRow } from '#ui/details';
-import { toast } from '#ui/message-bar';
 import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
 import { badgeCls, screen } from '#ui/parts';
-import { _screenStack, closeScreen, openScreen } from '#ui/screens';
+import { _screenStack, openScreen } from '#ui/screens';
+import { refreshShown } from '#ui/shown-record';
 import { emailCustomer, JOB_ACTIONS } from './job-detail-actions';
 import { jobNote, notesRow } from './job-detail-note';
 import { unfinished } from './unfinished-jobs';
@@ -29,10 +29,8 @@ import { unfinished } from './unfinished-jobs';
 const SCREEN = 'm-jobd';
 const NEXT_JOB_DELAY_MS = 260;
 
-const jobDetail = {
-  /** The job that the screen was opened on last. */
-  _viewJobId: null as string | null,
-};
+/** The job that the screen was opened on last. */
+let _viewJobId = '';
 
 export function jobDetailScreen(): TemplateResult {
   return screen({
@@ -53,23 +51,16 @@ function openNextUnfinished(): void {
 export function viewJob(jobId: string): void {
   const job = find('jobs', jobId);
   if (!job) return;
-  const isOpen = jobId === jobDetail._viewJobId && _screenStack.at(-1) === SCREEN;
+  const isOpen = jobId === _viewJobId && _screenStack.at(-1) === SCREEN;
   if (!isOpen) jobNote.writing = null;
-  jobDetail._viewJobId = jobId;
+  _viewJobId = jobId;
   drawJob(job);
   if (!isOpen) openScreen(SCREEN);
 }
 
 /** Keeps the open screen in step: crew, customers and other devices change the job meanwhile. */
 export function refreshJob(): void {
-  if (!_screenStack.includes(SCREEN)) return;
-  const job = find('jobs', jobDetail._viewJobId);
-  if (job) {
-    drawJob(job);
-    return;
-  }
-  closeScreen(SCREEN);
-  toast('This job has been deleted');
+  refreshShown(SCREEN, find('jobs', _viewJobId), drawJob, 'job');
 }
 
 function drawJob(job: Job): void {

@@ -1,5 +1,5 @@
 import { fmtDate, fmtTime, jobEnd, kmDayOf } from '#core/days';
-import { fmtMoney, streetOf } from '#core/text';
+import { byText, fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -93,11 +93,7 @@ function isListed({ status, seriesId, seriesHidden }: Job): boolean {
 
 /** By day and time; a job without a time comes after the others of its day. */
 function latestFirst(a: Job, b: Job): number {
-  return descending(a.date, b.date) || descending(a.time, b.time);
-}
-
-function descending(a = '', b = ''): number {
-  return a < b ? 1 : -Number(a > b);
+  return byText(b.date, a.date) || byText(b.time, a.time);
 }
 
 function jobCard(job: Job, quotes?: ReadonlyMap<string, Doc>): TemplateResult {

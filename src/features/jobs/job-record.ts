@@ -1,4 +1,4 @@
-import { addDays, todayStr } from '#core/days';
+import { addDays, daysBetween, todayStr } from '#core/days';
 import { draftOf } from '#core/record-versions';
 import { editedEntries, editedRecord, freshId } from '#core/records';
 import type { Job, JobStatus } from '#core/types';
@@ -82,10 +82,6 @@ function newJobId(): string {
 export function movedRange({ date }: Job, before: Job | null): Partial<Job> {
   if (!date || !before?.date || !before.dateTo) return {};
   return { dateTo: addDays(date, Math.max(0, daysBetween(before.date, before.dateTo))) };
-}
-
-function daysBetween(from: string, to: string): number {
-  return Math.round((Date.parse(to) - Date.parse(from)) / 86_400_000);
 }
 
 /**

@@ -1,4 +1,4 @@
-import { _localDay, localDayStr } from '#core/days';
+import { _localDay, localDayStr, midnight } from '#core/days';
 import { guarded } from '#core/guard';
 import type { Draft, Job, SeriesFrequency } from '#core/types';
 import { lists } from '#data/lists';
@@ -41,7 +41,7 @@ const OF_ONE_VISIT = [
 
 /** The day that lies n steps of a frequency after another. */
 export function nextSeriesDate(day: string, frequency: SeriesFrequency, n = 1): string {
-  const date = new Date(`${_localDay(day)}T00:00:00`);
+  const date = midnight(day);
   if (frequency === 'monthly') {
     date.setMonth(date.getMonth() + n);
   } else if (frequency === 'weekday') {

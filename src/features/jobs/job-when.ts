@@ -1,5 +1,6 @@
 /** The step of the job form that books its day and time. */
 import { durToMins } from '#core/days';
+import { dotted } from '#core/text';
 import { cName } from '#data/names';
 import { jobFormSetWho } from '#features/crew/crew-assignee';
 import { _rpSyncBtn } from '#features/records/record-picker';
@@ -30,7 +31,7 @@ const WHAT_LENGTH = 60;
 export function openJobSlotPicker(): void {
   const { editJobId, _jobFormWho } = jobDraft;
   const customer = control('j-cname').value.trim() || cName(control('j-cust').value);
-  const what = [customer, control('j-type').value.trim()].filter(Boolean).join(' · ');
+  const what = dotted(customer, control('j-type').value.trim());
   pickSlot(JOB, SLOT_DEFAULT_MINS, {
     title: editJobId ? 'Move this job' : 'Pick a slot',
     what: what.length > WHAT_LENGTH ? `${what.slice(0, WHAT_LENGTH - 3)}…` : what,

@@ -1,4 +1,4 @@
-import { lists } from '#data/lists';
+import { find } from '#data/records';
 import { html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { openScreen } from '#ui/screens';
@@ -13,7 +13,7 @@ export function sourceEmailScreen(): TemplateResult {
 
 /** Shows the e-mail that a job or a document was made from. */
 export function viewSourceEmail(recordId: string): void {
-  const record = [...lists.jobs, ...lists.docs].find(({ id }) => id === recordId);
+  const record = find('jobs', recordId) ?? find('docs', recordId);
   if (!record?.sourceEmail) return;
   paint('source-email-body', record.sourceEmail);
   openScreen('m-sourceemail');

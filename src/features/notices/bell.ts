@@ -1,6 +1,6 @@
 /** The one list of what waits for somebody to act, with its number on the top bar's bell. */
 import { guarded } from '#core/guard';
-import { streetOf } from '#core/text';
+import { dotted, streetOf } from '#core/text';
 import { customerOf } from '#data/names';
 import { isEmployeeDevice } from '#data/roles';
 import { empRenderBell, openEmpNotifs } from '#crew-phone/phone-notices';
@@ -46,7 +46,7 @@ function forwardedOrders(): WaitingRow[] {
   return fwdOrders().map(({ id, type, from, address }) => ({
     id,
     title: type === 'work-order' ? 'New work order' : 'New quote request',
-    line: joined(from || 'Unknown sender', streetOf(address)),
+    line: dotted(from || 'Unknown sender', streetOf(address)),
     hue: 'gold',
     open: () => show('inbox'),
   }));
@@ -56,7 +56,7 @@ function scannedOrders(): WaitingRow[] {
   return inboxLeads().map(({ id, type, from, address }) => ({
     id,
     title: type === 'work-order' ? 'Scanned work order' : 'Scanned quote request',
-    line: joined(from || 'Pasted email', streetOf(address)),
+    line: dotted(from || 'Pasted email', streetOf(address)),
     hue: 'gold',
     open: () => show('inbox'),
   }));
@@ -85,7 +85,7 @@ function quotesToSend(): WaitingRow[] {
   return jobsAwaitingQuoteSend().map((job) => ({
     id: `job ${job.id}`,
     title: 'Quote needed',
-    line: joined(customerOf(job) || 'Job', job.type),
+    line: dotted(customerOf(job) || 'Job', job.type),
     hue: 'blue',
     open: () => viewJob(job.id),
   }));
@@ -95,7 +95,7 @@ function quotesToSchedule(): WaitingRow[] {
   return approvedNeedingSchedule().map((quote) => ({
     id: `doc ${quote.id}`,
     title: 'Schedule job',
-    line: joined(
+    line: dotted(
       quote.number || 'Quote',
       customerOf(quote) || 'client',
       streetOf(quote.siteAddress),
@@ -103,10 +103,6 @@ function quotesToSchedule(): WaitingRow[] {
     hue: 'green',
     open: () => viewDoc(quote.id),
   }));
-}
-
-function joined(...parts: (string | undefined)[]): string {
-  return parts.filter(Boolean).join(' · ');
 }
 
 export function notifsScreen(): TemplateResult {
@@ -124,7 +120,10 @@ export function updateNotif(): void {
     guarded('crew bell', empRenderBell);
     return;
   }
-  const count = waitingRows().length;
+  showBellCount(waitingRows().length);
+}
+
+export function showBellCount(count: number): void {
   const badge = element('notif');
   badge.hidden = count === 0;
   badge.textContent = count > 9 ? '9+' : String(count);

@@ -1,6 +1,6 @@
 /** The reminders that belong to a day rather than to a record: each day has its own. */
 import { addDays, fmtTime, isScheduledVisit, jobOccursOnDay } from '#core/days';
-import { fmtMoney, streetOf } from '#core/text';
+import { counted, fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -116,8 +116,4 @@ export function wrapUp(today: string): Reminder[] {
       extra: { kind: 'dailysummary' },
     },
   ];
-}
-
-function counted(count: number, what: string): string {
-  return `${count} ${what}${count === 1 ? '' : 's'}`;
 }

@@ -1,6 +1,6 @@
 /** What this device reminds of, worked out whole from the records as they stand. */
 import { addDays, fmtTime, isScheduledVisit, localDayStr } from '#core/days';
-import { streetOf } from '#core/text';
+import { dotted, streetOf } from '#core/text';
 import type { Doc } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -8,6 +8,7 @@ import type { PersonalNotifyPreferences } from '#data/personal-settings';
 import { dueDay } from '#features/documents/doc-figures';
 import type { ScheduledReminder } from '#platform/local-notifications';
 import {
+  LEAD_MINUTES,
   nHash,
   NOTIF_CH_ALERTS,
   NOTIF_CH_NUDGES,
@@ -19,7 +20,6 @@ import { isAhead, momentOf, type Reminder } from './reminder-parts';
 
 type Switch = Exclude<keyof PersonalNotifyPreferences, 'on' | 'jobLeadMin'>;
 
-const LEAD_MINUTES = 30;
 const MINUTE_MS = 60_000;
 const FOLLOW_UP_DAYS = 3;
 const DAY_MS = 86_400_000;
@@ -69,7 +69,7 @@ function jobs(today: string, lead: number): Reminder[] {
         key: `job${id}`,
         at: new Date(momentOf(date, time).getTime() - lead),
         title: 'Upcoming job',
-        body: joined(fmtTime(time), customerOf(job) || 'Job', streetOf(address)),
+        body: dotted(fmtTime(time), customerOf(job) || 'Job', streetOf(address)),
         extra: { kind: 'job', id },
       };
     });
@@ -82,7 +82,7 @@ function visits(_today: string, lead: number): Reminder[] {
       key: `visit${id}`,
       at: new Date(momentOf(visitDate, visitTime).getTime() - lead),
       title: 'Site visit',
-      body: joined(fmtTime(visitTime), customerOf(doc) || 'Quote visit', streetOf(siteAddress)),
+      body: dotted(fmtTime(visitTime), customerOf(doc) || 'Quote visit', streetOf(siteAddress)),
       extra: { kind: 'visit', id },
     };
   });
@@ -131,8 +131,4 @@ function todos(): Reminder[] {
       body: text,
       extra: { kind: 'todo', id, jobId },
     }));
-}
-
-function joined(...parts: string[]): string {
-  return parts.filter(Boolean).join(' · ');
 }

@@ -1,4 +1,5 @@
 /** The business's account at the card payment service, as the Money settings show it. */
+import { messageOf } from '#core/guard';
 import { efFetch } from '#data/backend-client';
 import { BIZ } from '#data/business';
 import { supRestricted } from '#data/session';
@@ -180,7 +181,7 @@ async function connectStripe(): Promise<void> {
       toast(`Error: ${reply.error || 'Could not start setup'}`);
     }
   } catch (failure) {
-    toast(`Failed to connect: ${failure instanceof Error ? failure.message : failure}`);
+    toast(`Failed to connect: ${messageOf(failure)}`);
   }
   paintAccount(shown);
 }

@@ -2,6 +2,7 @@
  * Charges that a card was held to the phone for. Signal may be lost at any moment from then on: each
  * stays noted on the device until the backend has said whether the money has come.
  */
+import { parseList } from '#core/text';
 import { efFetch } from '#data/backend-client';
 import { find } from '#data/records';
 import { uidKey } from '#data/session';
@@ -20,6 +21,8 @@ interface CardCharge {
   /** The business's account at the card service. */
   account: string;
   paymentIntentId: string;
+  /** When the card was held to the phone; older versions didn't note it. */
+  at?: string;
 }
 
 type ChargeState = 'charged' | 'failed' | 'unknown';
@@ -42,7 +45,7 @@ export async function askTerminal(request: object): Promise<TerminalReply> {
 }
 
 export function noteCharge(charge: CardCharge): void {
-  store([...openCharges(), charge]);
+  store([...openCharges(), { ...charge, at: new Date().toISOString() }]);
 }
 
 /** The charge of an invoice whose outcome isn't known yet. */
@@ -51,12 +54,7 @@ export function openCharge(invoiceId: string): CardCharge | undefined {
 }
 
 function openCharges(): CardCharge[] {
-  try {
-    const stored: unknown = JSON.parse(readText(chargesKey()) ?? '[]');
-    return Array.isArray(stored) ? stored : [];
-  } catch {
-    return [];
-  }
+  return parseList(readText(chargesKey()));
 }
 
 function store(charges: readonly CardCharge[]): void {
@@ -69,13 +67,13 @@ function chargesKey(): string {
 
 /** Asks what became of a charge, and records it once the money has come. */
 export async function settleCharge(charge: CardCharge): Promise<ChargeState> {
-  const { docId, amount, account: acct, paymentIntentId } = charge;
+  const { docId, amount, account: acct, paymentIntentId, at } = charge;
   const state = await stateOf({ action: 'status', acct, paymentIntentId });
   const isOpen = (other: CardCharge) => other.paymentIntentId === paymentIntentId;
   // Two that asked at the same time must not record it twice.
   if (state === 'unknown' || !openCharges().some(isOpen)) return state;
   store(openCharges().filter((other) => !isOpen(other)));
-  if (state === 'charged') recordCharge(docId, amount, 'tap');
+  if (state === 'charged') recordCharge(docId, amount, 'tap', at);
   return state;
 }
 

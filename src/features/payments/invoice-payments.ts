@@ -2,13 +2,14 @@
 import { guarded } from '#core/guard';
 import { docTotal, dollars, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
-import type { Amount, Doc } from '#core/types';
+import type { Amount, Doc, Payment } from '#core/types';
 import { logEventOn } from '#data/change-log';
 import { logEvent } from '#data/usage-events';
 import { find, put } from '#data/records';
 import { setSetting } from '#data/settings-store';
 import { balanceDue, SETTLEMENT } from '#features/documents/doc-figures';
 import { _who } from '#features/documents/doc-record';
+import { repairSettledTwice } from '#features/documents/doc-repairs';
 import { setJobStatus } from '#features/jobs/job-status';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
@@ -34,7 +35,7 @@ export function recordPayment(docId: string, amount: Amount, method?: string): b
     return false;
   }
   const left = toCents(balance - received);
-  addPayment(doc, received, method, left > 0 ? undefined : settlementId(doc));
+  addPayment(doc, received, method, left > 0 ? {} : { id: settlementId(doc) });
   toast(left > 0 ? `Payment recorded — balance ${dollars(left)}` : 'Invoice paid in full ✓');
   return true;
 }
@@ -43,14 +44,21 @@ export function recordPayment(docId: string, amount: Amount, method?: string): b
  * Records money that has certainly come in, whole: somebody else may have paid the invoice while the
  * card was being charged.
  */
-export function recordCharge(docId: string, amount: number, method: string): void {
+export function recordCharge(
+  docId: string,
+  amount: number,
+  method: string,
+  date = new Date().toISOString(),
+): void {
   const doc = find('docs', docId);
   if (!doc) {
     toast(`${dollars(amount)} was charged, but the invoice has been deleted`);
     return;
   }
-  const left = toCents(docTotal(doc) - toNumber(doc.amountPaid) - amount);
-  addPayment(doc, amount, method);
+  addPayment(doc, amount, method, { date });
+  // Somebody who knew of the charge may have marked the invoice paid before its signal was back.
+  repairSettledTwice();
+  const left = toCents(docTotal(doc) - toNumber(find('docs', docId)?.amountPaid));
   if (left < 0) toast(`Charged ${dollars(amount)} — ${dollars(-left)} more than was owing`);
   else toast(left > 0 ? `Payment recorded — balance ${dollars(left)}` : 'Invoice paid in full ✓');
 }
@@ -63,11 +71,11 @@ function settlementId({ payments = [] }: Doc): string {
   return `${SETTLEMENT}${payments.length}`;
 }
 
-function addPayment(doc: Doc, received: number, method = '', id?: string): void {
+function addPayment(doc: Doc, received: number, method = '', known: Partial<Payment> = {}): void {
   const now = new Date().toISOString();
   const amountPaid = toCents(toNumber(doc.amountPaid) + received);
   const settled = isSettled(amountPaid, docTotal(doc));
-  const payment = { ...(id && { id }), amount: received, date: now, method: method || 'other' };
+  const payment = { amount: received, date: now, method: method || 'other', ...known };
   const paid: Doc = {
     ...doc,
     payments: [...(doc.payments ?? []), payment],
@@ -156,16 +164,14 @@ export function openRecordPayment(docId: string): void {
 /** The customer may pay, or somebody else record it or delete the invoice, while the dialog is open. */
 export function drawBalance(): void {
   const doc = find('docs', _recpayDocId);
-  if (!doc) {
-    closeM('m-recpay');
-    return;
-  }
-  const total = docTotal(doc);
-  paint(
-    'rp-balance',
-    html`Total ${dollars(total)} ·
-      <strong>Balance owing ${dollars(Math.max(0, balanceDue(doc, total)))}</strong>`,
-  );
+  if (doc) paint('rp-balance', balanceLine(doc));
+  else closeM('m-recpay');
+}
+
+export function balanceLine(invoice: Doc): TemplateResult {
+  const total = docTotal(invoice);
+  return html`Total ${dollars(total)} ·
+    <strong>Balance owing ${dollars(Math.max(0, balanceDue(invoice, total)))}</strong>`;
 }
 
 function recpayFull(): void {

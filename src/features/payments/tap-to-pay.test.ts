@@ -5,6 +5,7 @@ import { toast } from '#ui/message-bar';
 import { openM } from '#ui/screens';
 import type { CardReader } from '#platform/phone-plugins';
 import { settleOpenCharges } from './card-charges';
+import { markPaid } from './invoice-payments';
 import { tapamtGo, tapToPay } from './tap-to-pay';
 
 const amount = vi.hoisted(() => ({ value: '' }));
@@ -136,4 +137,17 @@ test('a charge that lost its signal is settled before anybody pays again, and re
     { status: 'paid', amountPaid: 140, payments: [{ amount: 40 }, { amount: 100, method: 'tap' }] },
   ]);
   expect(toast).toHaveBeenLastCalledWith('Charged $100.00 — $40.00 more than was owing');
+});
+
+test('a charge that somebody else knew of and marked as paid counts once', async () => {
+  status = null;
+  await charge('100');
+  vi.advanceTimersByTime(60_000);
+  markPaid('d_1');
+  expect(lists.docs).toMatchObject([{ status: 'paid', amountPaid: 100 }]);
+  vi.advanceTimersByTime(60_000);
+  status = { status: 'succeeded' };
+  await settleOpenCharges();
+  expect(lists.docs).toMatchObject([{ status: 'paid', amountPaid: 100 }]);
+  expect(toast).toHaveBeenLastCalledWith('Invoice paid in full ✓');
 });

@@ -1,5 +1,5 @@
 /** The sheet on which a card payment is taken on the phone itself. */
-import { docTotal, dollars } from '#core/money';
+import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import type { Doc } from '#core/types';
@@ -13,6 +13,7 @@ import { modal } from '#ui/parts';
 import { closeM, closeScreen, openM } from '#ui/screens';
 import { openCharge, settleCharge } from './card-charges';
 import { _ttpRun, ttpPlugin } from './card-reader';
+import { balanceLine } from './invoice-payments';
 import { balanceDue } from '#features/documents/doc-figures';
 
 /** The invoice that the sheet is open for. */
@@ -57,18 +58,21 @@ async function openSheet(docId: string): Promise<void> {
   if (openCharge(docId) && (await endCharge(docId))) return;
   const charge = chargeable();
   if (!charge) return;
-  const { invoice, balance } = charge;
+  const { balance } = charge;
   if (balance < LEAST_CARD_PAYMENT) {
     toast(balance <= 0 ? 'Already paid in full' : 'Balance too low to tap');
     return;
   }
-  paint(
-    'tapamt-bal',
-    html`Total ${dollars(docTotal(invoice))} ·
-      <strong class="owing">Balance owing ${dollars(balance)}</strong>`,
-  );
+  drawTapBalance();
   control('tapamt-amt').value = balance.toFixed(2);
   openM('m-tapamt');
+}
+
+/** Another payment may come in while the sheet is open. */
+export function drawTapBalance(): void {
+  const invoice = find('docs', tapDocId);
+  if (invoice) paint('tapamt-bal', balanceLine(invoice));
+  else closeM('m-tapamt');
 }
 
 interface Charge {

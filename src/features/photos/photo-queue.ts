@@ -6,6 +6,7 @@ import { SB_SESSION } from '#data/session';
 import { takenOver } from '#data/storage';
 import { empPhotoRefused, empPhotoUploaded } from '#crew-phone/phone-photos';
 import { SETTINGS } from '#platform/build-settings';
+import { dataAddress } from '#services/data-address';
 import { toast } from '#ui/message-bar';
 import {
   _pqGet,
@@ -103,15 +104,6 @@ async function _photoDirect(
   }
   addTo({ id: freshId('p_'), label, url });
   toast(`${label[0].toUpperCase()}${label.slice(1)} photo added ✓`);
-}
-
-function dataAddress(file: File): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.addEventListener('load', () => resolve(String(reader.result)));
-    reader.addEventListener('error', () => reject(reader.error));
-    reader.readAsDataURL(file);
-  });
 }
 
 /** Fails when no answer comes or it isn't the image host's. */

@@ -1,3 +1,4 @@
+import { hashOf } from '#core/text';
 /** How addresses are compared: texts that name one place must come to the same key. */
 
 const SHORT_WORDS: Record<string, string> = {
@@ -42,7 +43,5 @@ export function _saKeys(text: string | undefined): string[] {
 
 /** The id of a place in the address book: every device finds the same one for an address. */
 export function savedAddressId(key: string): string {
-  let hash = 0;
-  for (let at = 0; at < key.length; at++) hash = (Math.imul(hash, 31) + key.charCodeAt(at)) | 0;
-  return `sa_${Math.abs(hash)}`;
+  return `sa_${Math.abs(hashOf(key))}`;
 }

@@ -1,4 +1,5 @@
 /** Routes that were measured lately: they answer the same question again, also without a network. */
+import { isObject, parseList } from '#core/text';
 import type { Coordinates } from '#core/types';
 import { readText, writeText } from '#data/storage';
 import { _geoNorm } from './address-keys';
@@ -61,12 +62,9 @@ export function _grPut(key: string, legs: RouteLeg[]): void {
 }
 
 function freshRows(): Row[] {
-  try {
-    const rows = JSON.parse(readText(STORED_AS) ?? '[]') as Row[];
-    return rows.filter(({ at, legs }) => Date.now() - at <= KEPT_MS && Array.isArray(legs));
-  } catch {
-    return [];
-  }
+  return parseList<Row>(readText(STORED_AS)).filter(
+    (row) => isObject(row) && Date.now() - row.at <= KEPT_MS && Array.isArray(row.legs),
+  );
 }
 
 function writeRows(rows: readonly Row[]): void {

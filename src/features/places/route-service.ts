@@ -1,4 +1,5 @@
 /** The backend's route function: road distances, and where an address is. */
+import { messageOf } from '#core/guard';
 import { toNumber } from '#core/numbers';
 import { isObject } from '#core/text';
 import type { Coordinates } from '#core/types';
@@ -112,7 +113,7 @@ function biasOf(bias: Bias | null | undefined): object {
 
 /** The code of whatever went wrong. */
 export function codeOf(failure: unknown, otherwise: string): string {
-  return (failure instanceof Error && failure.message) || otherwise;
+  return messageOf(failure, otherwise);
 }
 
 function text(value: unknown): string {

@@ -2,6 +2,9 @@ import type { Coordinates } from '#core/types';
 
 const EARTH_RADIUS_KM = 6371;
 
+/** How much longer the road is than the straight line, as a rule. */
+export const ROAD_FACTOR = 1.32;
+
 /** Great-circle distance; the places are in degrees. */
 export function haversineKm(lat1: number, lng1: number, lat2: number, lng2: number): number {
   const radians = Math.PI / 180;

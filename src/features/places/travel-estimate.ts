@@ -5,7 +5,7 @@
 import type { Coordinates, StoredRecord } from '#core/types';
 import { _geoNorm } from './address-keys';
 import { _saFind } from './saved-addresses';
-import { haversineKm } from './straight-line';
+import { haversineKm, ROAD_FACTOR } from './straight-line';
 
 /** A job, a quote with a site visit, or anything else with an address. */
 interface Located extends Partial<StoredRecord>, Partial<Coordinates> {
@@ -14,9 +14,6 @@ interface Located extends Partial<StoredRecord>, Partial<Coordinates> {
   /** The address that the coordinates belong to. */
   readonly geoKey?: string;
 }
-
-/** Roads are longer than the straight line. */
-const GEO_ROAD_FACTOR = 1.32;
 
 /** The place of an address or a nickname that the address book knows; null otherwise. */
 export function geoKnown(address: string | undefined): Coordinates | null {
@@ -68,7 +65,7 @@ function _geoIsPoint(thing: Located): thing is Coordinates {
 /** Minutes behind the wheel for a straight-line distance, in steps of 5. */
 export function geoDriveMins(straightKm: number | null): number | null {
   if (straightKm === null) return null;
-  const km = straightKm * GEO_ROAD_FACTOR;
+  const km = straightKm * ROAD_FACTOR;
   const kmPerHour = km < 5 ? 28 : km < 15 ? 38 : km < 40 ? 55 : 75;
   return Math.max(5, Math.round(((km / kmPerHour) * 60) / 5) * 5);
 }

@@ -12,8 +12,7 @@ interface Entry {
   id: string;
   label: string;
   icon: IconName;
-  /** Missing until the form behind the entry is built: the entry isn't shown. */
-  open?: () => void;
+  open: () => void;
 }
 
 const ENTRIES: readonly Entry[] = [
@@ -25,13 +24,11 @@ const ENTRIES: readonly Entry[] = [
   { id: 'qa-newinvoice', label: 'New Invoice', icon: 'money', open: () => newDoc('invoice') },
 ];
 
-/** The button that opens the menu; not there while the menu would be empty. */
 export function quickAddButton(): TemplateResult {
   return html`<button
     type="button"
     id="quick-add-btn"
     class="btn gold small"
-    ?hidden=${!ENTRIES.some((entry) => entry.open)}
     @click=${showQuickAdd}
   >
     ${ICO.plus}New
@@ -52,10 +49,9 @@ export function quickAddScreens(): TemplateResult {
           html`<button
             type="button"
             id=${id}
-            ?hidden=${!open}
             @click=${() => {
               closeQuickAdd();
-              open?.();
+              open();
             }}
           >
             ${ICO[icon]}${label}
@@ -68,7 +64,7 @@ export function quickAddScreens(): TemplateResult {
 export function showQuickAdd(): void {
   const menu = element('quick-add');
   menu.hidden = false;
-  menu.querySelector<HTMLElement>('button:not([hidden])')?.focus();
+  menu.querySelector('button')?.focus();
   guarded('quick-add hints', coachQuickAdd);
 }
 

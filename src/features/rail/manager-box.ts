@@ -1,5 +1,7 @@
+import { counted } from '#core/text';
 import { lists } from '#data/lists';
 import { SETTINGS } from '#platform/build-settings';
+import { busyWhile } from '#ui/busy';
 import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { railCreds, type RailLink } from './rail-connections';
 import { railPending } from './rail-invites';
@@ -32,10 +34,11 @@ function state(): TemplateResult {
 
 function linked({ name }: RailLink): TemplateResult {
   const count = lists.jobs.filter(({ railRepairId }) => railRepairId).length;
+  const checkNow = ({ currentTarget }: Event) => busyWhile(currentTarget, railPull);
   return html`<div class="panel team-box">
     <div>
       <strong>Connected${name && ` to ${name}`}</strong>
-      <p class="soft">${count} work order${count === 1 ? '' : 's'} received</p>
+      <p class="soft">${counted(count, 'work order')} received</p>
     </div>
     <div class="row">
       <button type="button" class="btn" @click=${checkNow}>Check now</button>
@@ -71,12 +74,6 @@ function unlinked(): TemplateResult {
       ${isCreating ? 'Creating link…' : 'Link with PM'}
     </button>
   </div>`;
-}
-
-async function checkNow({ currentTarget: button }: Event): Promise<void> {
-  (button as HTMLElement).classList.add('busy');
-  await railPull();
-  (button as HTMLElement).classList.remove('busy');
 }
 
 async function startLink(): Promise<void> {

@@ -6,6 +6,7 @@ import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, find, seed } from '#data/records';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
+import { textOf } from '#features/crew/crew-report';
 import { geoStampJob } from '#features/places/geocoding';
 import { toast } from '#ui/message-bar';
 import { repairStatus } from './manager-reports';
@@ -121,9 +122,4 @@ function railApproveLinkedQuote(repairId: string, decidedAt = Date.now()): boole
     ({ id }) => amend('docs', id, approval, decidedAt)?.status === 'approved',
   );
   return approved.length > 0;
-}
-
-/** Outside data: a field may be missing or anything at all. */
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
 }

@@ -1,4 +1,4 @@
-import { isObject } from '#core/text';
+import { isObject, parseList } from '#core/text';
 import type { SentEvents, SentType } from '#core/rail-events';
 import { readText, writeText } from '#data/storage';
 import { toast } from '#ui/message-bar';
@@ -30,16 +30,9 @@ const REPEATABLE: readonly SentType[] = [
 ];
 
 export function waitingEvents(): RailOutboxEntry[] {
-  let stored: unknown;
-  try {
-    stored = JSON.parse(readText(RAIL_OUT_K) ?? '[]');
-  } catch {
-    return [];
-  }
-  if (!Array.isArray(stored)) return [];
-  return stored.filter(
-    (entry: unknown) => isObject(entry) && entry.connectionId && entry.type && entry.cid,
-  ) as RailOutboxEntry[];
+  return parseList<RailOutboxEntry>(readText(RAIL_OUT_K)).filter(
+    (entry) => isObject(entry) && entry.connectionId && entry.type && entry.cid,
+  );
 }
 
 function write(entries: readonly RailOutboxEntry[], whenFull?: () => void): void {

@@ -36,7 +36,7 @@ import { railFlushOutbox } from './rail-push';
  * device last looked, and moves on only after a page has been applied.
  */
 
-export interface PullResult {
+interface PullResult {
   /** How many events changed something here, and how many of them were new work orders. */
   applied: number;
   orders: number;
@@ -238,7 +238,7 @@ function shareProgress({ connection_id: id }: RailLink, cursor: number): void {
  * Takes in an event by the kind of the connection that delivered it, whatever the event says: the
  * same type means different things from a property manager and from a crew member.
  */
-export function railApplyEvent(event: RailEvent, link: RailLink): boolean {
+function railApplyEvent(event: RailEvent, link: RailLink): boolean {
   if (!event.type) return false;
   if (link.kind === 'employee') return railApplyEmployeeEvent(event, link);
   if (event.type === 'job.created') return railApplyJobCreated(event.payload, link.name);
@@ -249,6 +249,6 @@ export function railApplyEvent(event: RailEvent, link: RailLink): boolean {
 }
 
 /** Both ends of a crew connection are of the same kind: the device knows which one it is. */
-export function railApplyEmployeeEvent(event: RailEvent, link: RailLink): boolean {
+function railApplyEmployeeEvent(event: RailEvent, link: RailLink): boolean {
   return isEmployeeDevice() ? empApplyEvent(event) : railApplyCrewEvent(event, link);
 }

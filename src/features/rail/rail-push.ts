@@ -1,5 +1,6 @@
 import { guarded } from '#core/guard';
 import type { SentEvents, SentType } from '#core/rail-events';
+import { counted } from '#core/text';
 import { logEvent } from '#data/usage-events';
 import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
@@ -25,7 +26,7 @@ import { noteReported } from './rail-reported';
  */
 
 /** `landed` is the event's place in the log, or `true` when the rail didn't say. */
-export type PushResult = { landed: number | true } | { landed: false; status: number };
+type PushResult = { landed: number | true } | { landed: false; status: number };
 
 const QUEUED_NOTICE_MS = 12_000;
 
@@ -94,7 +95,7 @@ export async function railFlushOutbox(): Promise<number> {
   } finally {
     _railOutFlushing = false;
   }
-  if (landed) toast(`${landed} waiting team update${landed === 1 ? '' : 's'} sent`);
+  if (landed) toast(`${counted(landed, 'waiting team update')} sent`);
   return landed;
 }
 

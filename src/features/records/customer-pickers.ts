@@ -1,4 +1,5 @@
 /** The customer buttons of the job form and of the quote and invoice form. */
+import { counted, dotted } from '#core/text';
 import type { Customer } from '#core/types';
 import { find } from '#data/records';
 import { custsSorted, fillCustDD, jobCounts } from '#features/customers/customer-book';
@@ -90,21 +91,17 @@ function _rpClientItems(): PickerRow[] {
   const jobs = jobCounts();
   return custsSorted().map(({ id, name, type, phone, email, address, custTaxNo }) => {
     const count = jobs.get(id) ?? 0;
-    const jobCount = count ? `${count} job${count > 1 ? 's' : ''}` : 'No jobs yet';
+    const jobCount = count ? counted(count, 'job') : 'No jobs yet';
     return {
       id,
       title: name,
-      sub: joined(phone, email),
-      meta: joined(address, jobCount),
+      sub: dotted(phone, email),
+      meta: dotted(address, jobCount),
       badge: type,
       accent: 'blue',
       search: _rpNorm([name, phone, email, address, type, custTaxNo].join(' ')),
     };
   });
-}
-
-function joined(...parts: (string | undefined)[]): string {
-  return parts.filter(Boolean).join(' · ');
 }
 
 function choose(form: CustomerForm, id: string): void {
@@ -168,7 +165,7 @@ function syncClientButton({ select, nameField }: CustomerForm): void {
   const typed = control(nameField).value.trim();
   if (customer) {
     const { name, phone, email, type } = customer;
-    paintButton(name, joined(phone, email) || type || 'Saved client', true);
+    paintButton(name, dotted(phone, email) || type || 'Saved client', true);
   } else if (typed) paintButton(typed, 'Typed in — not a saved client');
   else paintButton('Pick a customer', 'Search your saved clients');
 }

@@ -3,6 +3,7 @@ import { _localDay, fmtShort } from '#core/days';
 import { fyLabel, fyPeriod } from '#core/financial-years';
 import { _docDay, _inPeriod } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
+import { byText, counted } from '#core/text';
 import type { Amount, Doc } from '#core/types';
 import { isCounted } from '#data/accounting';
 import { lists } from '#data/lists';
@@ -103,8 +104,7 @@ export async function exportAccounting(target: AccountingTarget): Promise<void> 
   const csv = [header, ...rows].map((cells) => cells.map(_csvCell).join(',')).join('\r\n');
   const file = `${fileName(`Kestravon ${name}`, fy)}.csv`;
   if (!(await _deliverCsv(file, csv, `${name} invoice export`))) return;
-  const count = `${invoices.length} ${invoices.length === 1 ? 'invoice' : 'invoices'}`;
-  toast(`${name} CSV ready · ${count} · ${hint}`);
+  toast(`${name} CSV ready · ${counted(invoices.length, 'invoice')} · ${hint}`);
 }
 
 /** What was issued in the chosen year, whatever the accounting method, by day and number. */
@@ -114,7 +114,7 @@ export function _fyInvoices(): { fy: number; label: string; invoices: Doc[] } {
   const place = (doc: Doc) => `${_docDay(doc)}${doc.number ?? ''}`;
   const invoices = lists.docs
     .filter((doc) => isCounted(doc) && _inPeriod(_docDay(doc), start, end))
-    .sort((a, b) => (place(a) < place(b) ? -1 : Number(place(a) > place(b))));
+    .sort((a, b) => byText(place(a), place(b)));
   return { fy, label: fyLabel(fy), invoices };
 }
 

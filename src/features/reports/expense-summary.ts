@@ -3,8 +3,10 @@ import { fmtShort, todayStr } from '#core/days';
 import { expensesBetween, expenseSums } from '#core/expense-figures';
 import { expGroup } from '#core/expense-groups';
 import { fyLabel, fyPeriod } from '#core/financial-years';
+import { messageOf } from '#core/guard';
 import { inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { byText } from '#core/text';
 import type { Expense } from '#core/types';
 import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
@@ -74,10 +76,6 @@ async function saying<T>(what: string, step: () => Promise<T>): Promise<T | null
   }
 }
 
-function messageOf(failure: unknown): string {
-  return failure instanceof Error ? failure.message : String(failure);
-}
-
 async function buildExpenseSummaryPDF(fy: number): Promise<jsPDF> {
   const year = fyPeriod(fy);
   const expenses = expensesBetween(lists.exps, year.start, year.end);
@@ -117,7 +115,7 @@ export function deductionLines(expenses: readonly Expense[]): DeductionLine[] {
     line.total += toNumber(amount);
     lines.set(label, line);
   }
-  return [...lines.values()].sort((a, b) => (a.label < b.label ? -1 : 1));
+  return [...lines.values()].sort((a, b) => byText(a.label, b.label));
 }
 
 function writeLines(sheet: Sheet, lines: readonly DeductionLine[]): void {

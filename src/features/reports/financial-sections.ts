@@ -4,6 +4,7 @@ import { expGroup } from '#core/expense-groups';
 import { fyPeriod } from '#core/financial-years';
 import { inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { byText, counted } from '#core/text';
 import type { Expense, Trip } from '#core/types';
 import { acctMethod } from '#data/accounting';
 import { BIZ } from '#data/business';
@@ -113,7 +114,7 @@ function groupTotals(expenses: readonly Expense[]): [group: string, total: numbe
     const group = expGroup(category);
     groups.set(group, (groups.get(group) ?? 0) + toNumber(amount));
   }
-  return [...groups].sort(([a], [b]) => (a < b ? -1 : 1));
+  return [...groups].sort(([a], [b]) => byText(a, b));
 }
 
 function vehicleAndTravel(vehicle: VehicleDeduction): ReportSection {
@@ -138,9 +139,8 @@ function vehicleAndTravel(vehicle: VehicleDeduction): ReportSection {
 }
 
 function logbookNote({ length }: readonly Trip[], { workKm }: VehicleDeduction): ReportSection {
-  const count = `${length} ${length === 1 ? 'trip' : 'trips'}`;
   const notes = [
-    `Travel logbook: ${count} recorded, ${Math.round(workKm)} work km.`,
+    `Travel logbook: ${counted(length, 'trip')} recorded, ${Math.round(workKm)} work km.`,
     'Full per-trip ATO logbook is available as a separate Travel Logbook PDF (Income screen, Tax Time).',
   ];
   return { blocks: [{ notes }] };

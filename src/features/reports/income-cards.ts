@@ -3,6 +3,7 @@ import { _localDay, addDays, MO } from '#core/days';
 import type { Period, Quarter } from '#core/financial-years';
 import { fyPeriod } from '#core/financial-years';
 import { _inPeriod, inCents, inDollars } from '#core/money';
+import { counted } from '#core/text';
 import { weekKey, weekLbl } from '#core/weeks';
 import { acctMethod, invoicedInPeriod, receivedInPeriod } from '#data/accounting';
 import { lists } from '#data/lists';
@@ -83,7 +84,7 @@ export function weekBars(count: number, today: string): TemplateResult {
     const jobs = days.filter((day) => _inPeriod(day, week.start, week.end)).length;
     const amount = receivedInPeriod(week.start, week.end);
     return {
-      label: `${weekLbl(week.start)}${ago ? '' : ' (this week)'} - ${jobs} ${jobs === 1 ? 'job' : 'jobs'}`,
+      label: `${weekLbl(week.start)}${ago ? '' : ' (this week)'} - ${counted(jobs, 'job')}`,
       amount,
       value: inDollars(amount),
       hue: ago ? 'blue' : 'gold',

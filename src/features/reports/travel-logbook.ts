@@ -2,6 +2,7 @@
 import { fmtShort } from '#core/days';
 import { fyLabel, fyPeriod } from '#core/financial-years';
 import { toNumber } from '#core/numbers';
+import { byText } from '#core/text';
 import type { Trip, Vehicle } from '#core/types';
 import { BIZ } from '#data/business';
 import { vehicleDeduction } from '#features/expenses/vehicle-deduction';
@@ -66,7 +67,7 @@ export async function downloadTravelLogbook(vehicleId?: string): Promise<void> {
   const fy = yearIn(YEAR_SELECT);
   const trips = drivenBetween(fyPeriod(fy))
     .filter((trip) => _kmVehId(trip) === id)
-    .sort((a, b) => (dayOf(a) < dayOf(b) ? -1 : Number(dayOf(a) > dayOf(b))));
+    .sort((a, b) => byText(a.date, b.date));
   if (!trips.length) {
     toast(`No trips logged for ${fyLabel(fy)}${vehicle ? ` in ${vehLabel(vehicle)}` : ''}`);
     return;
@@ -90,10 +91,6 @@ export async function downloadTravelLogbook(vehicleId?: string): Promise<void> {
   ]);
   const name = vehicle && _multiVehicle() ? `_${vehLabel(vehicle)}` : '';
   await deliverReport(sheet, TITLE, fy, name.replace(/[^A-Za-z0-9]+/g, '_'));
-}
-
-function dayOf({ date }: Trip): string {
-  return date ?? '';
 }
 
 function vehicleLine(vehicle: Vehicle, trips: readonly Trip[]): string {

@@ -7,7 +7,7 @@ import { find } from '#data/records';
 import { editDoc } from '#features/documents/doc-editor';
 import { editJob } from '#features/jobs/job-form';
 import { asksOdometerFirst } from '#features/travel/odometer';
-import { _openExternal, openTextMessage } from '#platform/outside-links';
+import { _openExternal, isApplePhone, openTextMessage } from '#platform/outside-links';
 import { flashField } from '#ui/flash-field';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
@@ -49,11 +49,8 @@ export function _omwBody({ name }: Recipient, street: string): string {
   return `Hi ${name || 'there'}${sender} - on my way${place} now, see you shortly.`;
 }
 
-/** Hands the text to the device's messaging app, where the user sends it. */
 function _omwSend(recipient: Recipient, street: string): void {
-  const separator = isApplePhone() ? '&' : '?';
-  const body = encodeURIComponent(_omwBody(recipient, street));
-  openTextMessage(`sms:${recipient.num}${separator}body=${body}`);
+  openTextMessage(recipient.num, _omwBody(recipient, street));
 }
 
 export function navJob(jobId: string): void {
@@ -103,8 +100,4 @@ function askFor(message: string, openForm: () => void, fieldId: string): void {
   toast(message);
   openForm();
   flashField(fieldId);
-}
-
-export function isApplePhone(): boolean {
-  return /iPhone|iPad|iPod/.test(navigator.userAgent);
 }

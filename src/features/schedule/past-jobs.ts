@@ -1,5 +1,5 @@
 /** Jobs of days before today: the timeline doesn't draw them. */
-import { _localDay, addDays, DY, fmtTime, todayStr } from '#core/days';
+import { _localDay, addDays, fmtTime, todayStr } from '#core/days';
 import { isClosed, isFinished } from '#core/job-statuses';
 import { streetOf } from '#core/text';
 import type { Job } from '#core/types';
@@ -12,7 +12,7 @@ import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { statusDot } from './job-look';
-import { dayAndMonth, TL_BACK } from './timeline-days';
+import { TL_BACK, weekdayAndDate } from './timeline-days';
 import { tlOpen } from './timeline-rows';
 
 const SCREEN = 'm-pastjobs';
@@ -102,7 +102,7 @@ function pastRow(job: Job): TemplateResult {
   return html`<div class="tl-past">
     <div class="tl-in">
       <div class="tl-time">
-        <b>${DY[new Date(`${day}T00:00`).getDay()]} ${dayAndMonth(day)}</b>
+        <b>${weekdayAndDate(day)}</b>
         <span>${fmtTime(time)}</span>
       </div>
       <div class="tl-text">

@@ -3,13 +3,16 @@ import {
   addDays,
   addMins,
   durToMins,
+  DY,
   fmtDate,
   fmtTime,
   isScheduledVisit,
   jobOccursOnDay,
   todayStr,
+  weekdayOf,
 } from '#core/days';
 import { keepsItsPlace } from '#core/job-statuses';
+import { byText } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 
@@ -49,8 +52,7 @@ export function visitQuotesOnDate(day: string, visits = lists.docs): Doc[] {
 }
 
 export function byTime(a: string | undefined, b: string | undefined): number {
-  const [first, second] = [a || UNTIMED, b || UNTIMED];
-  return first < second ? -1 : Number(first > second);
+  return byText(a || UNTIMED, b || UNTIMED);
 }
 
 export function dayBandLabel(day: string, today: string): string {
@@ -61,6 +63,11 @@ export function dayBandLabel(day: string, today: string): string {
 /** '2026-06-23' as 'Tue 23 Jun'. */
 export function shortDay(day: string): string {
   return fmtDate(day).replace(/ \d+$/, '');
+}
+
+/** '2026-06-23' as 'Tue 23/6'. */
+export function weekdayAndDate(day: string): string {
+  return `${DY[weekdayOf(day)]} ${dayAndMonth(day)}`;
 }
 
 /** '2026-06-23' as '23/6'. */

@@ -123,7 +123,7 @@ function openTripEdit(tripId: string): void {
   if (!justSwiped()) editScheduledTrip(tripId);
 }
 
-function justSwiped(): boolean {
+export function justSwiped(): boolean {
   return Date.now() - timeline._tlSwipedAt < LIFTING_MS;
 }
 

@@ -1,4 +1,5 @@
 /** Finds records by words that may stand anywhere in them. */
+import { byText } from '#core/text';
 import type { Customer, Doc, Expense, Job, LineItem, StoredRecord } from '#core/types';
 import { wait } from '#core/waits';
 import { lists } from '#data/lists';
@@ -174,9 +175,7 @@ function expenseTexts({ category, note, paidTo, amount, subTaxNo }: Expense): un
 }
 
 function newest<T extends { date?: string }>(records: readonly T[]): T[] {
-  return records.toSorted(({ date: one = '' }, { date: other = '' }) =>
-    one === other ? 0 : one < other ? 1 : -1,
-  );
+  return records.toSorted((one, other) => byText(other.date, one.date));
 }
 
 const NAMES = new Intl.Collator('en-AU', { sensitivity: 'base', numeric: true });

@@ -1,7 +1,7 @@
 /** One field that finds jobs, documents, customers and expenses. */
 import { fmtDate } from '#core/days';
 import { docTotal } from '#core/money';
-import { fmtMoney, streetOf } from '#core/text';
+import { dotted, fmtMoney, streetOf } from '#core/text';
 import type { Customer, Doc, Expense, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { viewCust } from '#features/customers/customer-form';
@@ -137,7 +137,7 @@ function searchRow({ hue, title, line, day, open }: Row): TemplateResult {
     closeScreen('m-search');
     open();
   };
-  const more = line.filter(Boolean).join(' · ');
+  const more = dotted(...line);
   return html`<button type="button" class="search-row" @click=${follow}>
     <span class="dot ${hue}"></span>
     <span class="search-text">

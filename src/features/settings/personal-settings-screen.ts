@@ -18,7 +18,7 @@ import { empLeaveCrew } from '#crew-phone/leave-crew';
 import { openHelp } from '#features/help/help-screen';
 import { syncNotifications } from '#features/notices/reminder-sync';
 import { notifSelfTest } from '#features/notices/test-reminder';
-import { ensureNotifPerms, LN } from '#services/reminder-service';
+import { ensureNotifPerms, LEAD_MINUTES, LN } from '#services/reminder-service';
 import { toast } from '#ui/message-bar';
 import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
@@ -33,8 +33,6 @@ const SWITCHES: Record<Switch, string> = {
   todoReminder: 'To-do reminders',
   lookahead: 'Tomorrow’s first job at 5:30pm',
 };
-
-const LEAD_MINUTES = 30;
 
 export function personalSettingsScreen(): TemplateResult {
   return screen({

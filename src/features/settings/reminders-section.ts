@@ -5,7 +5,7 @@ import { BIZ } from '#data/business';
 import { syncNotifications } from '#features/notices/reminder-sync';
 import { testReminderBlock } from '#features/notices/test-reminder';
 import { plugin } from '#platform/browser-adapter';
-import { ensureNotifPerms } from '#services/reminder-service';
+import { ensureNotifPerms, LEAD_MINUTES } from '#services/reminder-service';
 import { toast } from '#ui/message-bar';
 import { control, html, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
@@ -25,8 +25,6 @@ const SWITCHES: Record<Switch, string> = {
   dailySummary: 'End-of-day summary',
   lookahead: 'Tomorrow’s first job (5:30pm)',
 };
-
-const LEAD_MINUTES = 30;
 
 export function remindersSection(): TemplateResult {
   const inApp = !!plugin('LocalNotifications');

@@ -1,6 +1,6 @@
 /** The Schedule section of the settings: the hours in which new jobs are suggested. */
 import type { WorkDay } from '#core/types';
-import { BIZ } from '#data/business';
+import { SLOT_DEF_END, SLOT_DEF_START, workDay } from '#features/slots/slot-hours';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control, html, type TemplateResult } from '#ui/paint';
@@ -10,9 +10,6 @@ import { _businessSettingsDenied } from './settings-access';
 import { _sc, _sv, saveChanges, settingsHead } from './settings-section';
 
 const DAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
-const TIME = /^([01]\d|2[0-3]):[0-5]\d$/;
-const START = '07:00';
-const END = '16:00';
 
 export function scheduleSection(): TemplateResult {
   return screen({
@@ -57,16 +54,6 @@ export function renderWorkHoursSettings(): void {
   }
 }
 
-/** The working hours of a weekday; without any it's Monday to Friday. */
-function workDay(day: number): WorkDay {
-  const stored = BIZ.workHours?.[day];
-  return {
-    enabled: stored ? stored.enabled !== false : day >= 1 && day <= 5,
-    start: stored && TIME.test(stored.start) ? stored.start : START,
-    end: stored && TIME.test(stored.end) ? stored.end : END,
-  };
-}
-
 function toggleWorkHourDay(day: number): void {
   const off = !_sc(`s-day-${day}`);
   control(`s-start-${day}`).disabled = off;
@@ -78,8 +65,8 @@ function saveSetSchedule(): void {
   const workHours: Record<string, WorkDay> = {};
   for (const [day, name] of DAYS.entries()) {
     const enabled = _sc(`s-day-${day}`);
-    const start = _sv(`s-start-${day}`) || START;
-    const end = _sv(`s-end-${day}`) || END;
+    const start = _sv(`s-start-${day}`) || SLOT_DEF_START;
+    const end = _sv(`s-end-${day}`) || SLOT_DEF_END;
     if (enabled && end <= start) {
       toast(`${name} finish must be after its start`);
       flashField(`s-end-${day}`);

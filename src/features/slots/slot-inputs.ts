@@ -3,6 +3,7 @@
  * whoever writes them.
  */
 import { durToMins, fmtTime } from '#core/days';
+import { dotted } from '#core/text';
 import { logEvent } from '#data/usage-events';
 import { toast } from '#ui/message-bar';
 import { control, element, paint } from '#ui/paint';
@@ -38,7 +39,7 @@ export function toggleSlotInputs(form: SlotForm): void {
 /** 'Today · 8:00am'; '' without a day. */
 export function slotText({ date, time }: SlotForm): string {
   const day = _slotDayName(control(date).value);
-  return day && [day, fmtTime(control(time).value)].filter(Boolean).join(' · ');
+  return day && dotted(day, fmtTime(control(time).value));
 }
 
 /** Opens the picker on what the form holds; a pick goes into its inputs. */

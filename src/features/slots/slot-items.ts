@@ -1,6 +1,7 @@
 /** What a day's diary holds, as the slot picker sees it. */
 import { addDays, durToMins, isScheduledVisit, jobOccursOnDay, todayStr } from '#core/days';
 import { keepsItsPlace } from '#core/job-statuses';
+import { grouped } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
 import { BIZ } from '#data/business';
@@ -59,30 +60,16 @@ function diary(): Diary {
     const isLong = (job: Job) => Boolean(job.ongoing || job.multiDay);
     latest = {
       madeFrom,
-      jobs: byDay(
+      jobs: grouped(
         open.filter((job) => !isLong(job)),
         (job) => job.date,
       ),
       longJobs: open.filter(isLong),
-      visits: byDay(docs.filter(isScheduledVisit), (doc) => doc.visitDate),
+      visits: grouped(docs.filter(isScheduledVisit), (doc) => doc.visitDate),
       days: new Map(),
     };
   }
   return latest;
-}
-
-function byDay<T>(
-  records: readonly T[],
-  dayOf: (record: T) => string | undefined,
-): Map<string, T[]> {
-  const days = new Map<string, T[]>();
-  for (const record of records) {
-    const day = dayOf(record) ?? '';
-    const known = days.get(day);
-    if (known) known.push(record);
-    else days.set(day, [record]);
-  }
-  return days;
 }
 
 /** A day's diary by time, what has no time last; without the record that is being moved. */

@@ -1,5 +1,6 @@
 /** What a form says about the slot that it holds. */
 import { todayStr } from '#core/days';
+import { counted } from '#core/text';
 import { slotClashAt } from './slot-finder';
 import { busySpan } from './slot-gaps';
 import { takenOnDate, type Who } from './slot-items';
@@ -17,7 +18,7 @@ export function _slotWhenSub(
   const start = _slotMins(time);
   if (start === undefined) {
     if (!booked.length) return 'Nothing else booked that day';
-    return `${booked.length} other job${booked.length > 1 ? 's' : ''} that day`;
+    return `${counted(booked.length, 'other job')} that day`;
   }
   const clash = slotClashAt(date, time, durMins, excludeId, who);
   if (clash) return `⚠ Overlaps ${clash.name}`;

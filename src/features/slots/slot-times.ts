@@ -1,5 +1,5 @@
 /** Times of day in minutes since midnight, and the lengths that slots are booked with. */
-import { fmtTime, todayStr } from '#core/days';
+import { daysBetween, fmtTime, todayStr } from '#core/days';
 import { dayBandLabel } from '#features/schedule/timeline-days';
 
 export const DAY_MINS = 1440;
@@ -74,10 +74,9 @@ export function _slotDayName(day: string): string {
   return day && dayBandLabel(day, todayStr());
 }
 
-/** Whole days from one day to another; a day that lost an hour to daylight saving counts whole. */
+/** 0 for what isn't a day. */
 export function _slotDaysFrom(from: string, to: string): number {
-  const days = Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10));
-  return Math.round(days / 86_400_000) || 0;
+  return daysBetween(from, to) || 0;
 }
 
 /** A length in minutes as callers give it; anything that isn't one counts as the usual length. */

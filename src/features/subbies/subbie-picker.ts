@@ -1,5 +1,6 @@
 import { toNumber } from '#core/numbers';
 import { freshId } from '#core/records';
+import { byText, dotted } from '#core/text';
 import type { Expense, Subbie } from '#core/types';
 import { lists } from '#data/lists';
 import { put } from '#data/records';
@@ -28,8 +29,7 @@ function text(value: string | undefined): string {
 
 /** By name, in plain character order. */
 export function byPayee(a: { name: string }, b: { name: string }): number {
-  const [first, second] = [payeeKey(a.name), payeeKey(b.name)];
-  return first === second ? 0 : first < second ? -1 : 1;
+  return byText(payeeKey(a.name), payeeKey(b.name));
 }
 
 export function paidByPayee(expenses: readonly Expense[]): Map<string, number> {
@@ -74,7 +74,7 @@ export function subbiePickList(): SubbieSuggestion[] {
 }
 
 function subbieRow({ name, abn, addr, total }: SubbieSuggestion): TemplateResult {
-  const details = [abn && `ABN ${abn}`, addr].filter(Boolean).join(' · ');
+  const details = dotted(abn && `ABN ${abn}`, addr);
   const paid = total > 0 ? `$${Math.round(total).toLocaleString('en-AU')} paid` : '';
   return html`<span class="subbie-row">
     <span class="subbie-row-name">${name}</span>

@@ -1,5 +1,6 @@
 /** Who wrote a record, in words: records carry user ids. */
 import { DY, fmtTime, localDayStr, localTimeStr, MO, todayStr } from '#core/days';
+import { dotted } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { dataOwner, sbUser } from '#data/session';
 import { html, nothing, type Paintable } from '#ui/paint';
@@ -20,7 +21,7 @@ export function byName(userId: string | undefined): string {
 /** 'Changed by You · 4:12pm', with the day in place of the time when it wasn't today. */
 export function byLine(record: StoredRecord | undefined, verb = 'Changed'): string {
   if (!record?._by) return '';
-  return [`${verb} by ${byName(record._by)}`, byWhen(record._u)].filter(Boolean).join(' · ');
+  return dotted(`${verb} by ${byName(record._by)}`, byWhen(record._u));
 }
 
 function byWhen(time: number | undefined): string {

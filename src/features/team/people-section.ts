@@ -1,5 +1,4 @@
 /** The owner's list of the people who work in the business from logins of their own. */
-import { efFetch } from '#data/backend-client';
 import { _isDemoMode } from '#data/mode';
 import { dataOwner, SB_SESSION } from '#data/session';
 import { sbPullAll } from '#data/sync';
@@ -17,6 +16,7 @@ import {
   repeat,
   type TemplateResult,
 } from '#ui/paint';
+import { callMembers, refusal } from './members-service';
 import { _peopleRosterSave, peopleCanManage, storedRoster, type TeamMember } from './roster';
 
 type Role = 'office' | 'supervisor';
@@ -210,22 +210,4 @@ async function peopleRemove(memberId: string): Promise<void> {
   // The business's tokens for the rail have changed.
   sbPullAll();
   await peopleRefresh();
-}
-
-type Answer = Record<string, unknown>;
-
-/** What the server function answers, refusals included; null without a connection. */
-export async function callMembers(request: object): Promise<Answer | null> {
-  try {
-    const response = await efFetch('members', request);
-    const answer = (await response.json().catch(() => ({}))) as Answer;
-    return response.ok ? answer : { error: answer.error };
-  } catch {
-    return null;
-  }
-}
-
-/** Why a request came to nothing. */
-export function refusal(answer: Answer | null, fallback: string, offline: string): string {
-  return answer ? String(answer.error || fallback) : `No connection — ${offline}`;
 }

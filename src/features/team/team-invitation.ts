@@ -8,7 +8,7 @@ import { toast } from '#ui/message-bar';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
-import { callMembers, refusal } from './people-section';
+import { callMembers, refusal } from './members-service';
 
 const SEND_LIMIT_MS = 4000;
 

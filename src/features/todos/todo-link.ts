@@ -1,5 +1,6 @@
 /** The job or site visit that a to-do belongs to. */
 import { fmtDate, fmtTime, isScheduledVisit } from '#core/days';
+import { dotted } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -38,12 +39,12 @@ export function fillTodoJobDD(current: string): void {
     ...jobs.map((job) => ({
       id: job.id,
       day: job.date ?? '',
-      text: joined(`${customerOf(job) || 'Job'} ${fmtDate(job.date)}`, job.type),
+      text: dotted(`${customerOf(job) || 'Job'} ${fmtDate(job.date)}`, job.type),
     })),
     ...visits.map((doc) => ({
       id: doc.id,
       day: doc.visitDate ?? '',
-      text: joined(`${customerOf(doc) || 'Quote'} ${fmtDate(doc.visitDate)}`, 'Site Visit'),
+      text: dotted(`${customerOf(doc) || 'Quote'} ${fmtDate(doc.visitDate)}`, 'Site Visit'),
     })),
   ].sort((one, other) => (one.day < other.day ? 1 : -1));
   const select = element<HTMLSelectElement>('t-job');
@@ -80,8 +81,8 @@ function jobRow(job: Job): PickerRow {
   return {
     id,
     title,
-    sub: joined(type, address),
-    meta: joined(fmtDate(date), fmtTime(time)),
+    sub: dotted(type, address),
+    meta: dotted(fmtDate(date), fmtTime(time)),
     accent: 'blue',
     search: _rpNorm([title, type, address, date].join(' ')),
   };
@@ -94,7 +95,7 @@ function visitRow(doc: Doc): PickerRow {
     id,
     title,
     sub: description || 'Site visit',
-    meta: joined(fmtDate(visitDate), fmtTime(visitTime)),
+    meta: dotted(fmtDate(visitDate), fmtTime(visitTime)),
     badge: 'Site Visit',
     badgeCls: 'gold',
     accent: 'green',
@@ -111,7 +112,7 @@ export function syncTodoJobBtn(): void {
 function buttonText(id: string): [main: string, sub: string] {
   if (!id) return ['No job link', 'Optional — tap to link one'];
   const job = find('jobs', id);
-  if (job) return [customerOf(job) || 'Job', joined(fmtDate(job.date), job.type)];
+  if (job) return [customerOf(job) || 'Job', dotted(fmtDate(job.date), job.type)];
   const doc = find('docs', id);
   if (doc) {
     return [customerOf(doc) || 'Quote', `Site visit · ${fmtDate(doc.visitDate || doc.date)}`];
@@ -132,8 +133,4 @@ export function openTodoJob(id: string): void {
   if (!doc) viewJob(id);
   else if (isScheduledVisit(doc)) viewVisit(id);
   else viewDoc(id);
-}
-
-function joined(...parts: (string | undefined)[]): string {
-  return parts.filter(Boolean).join(' · ');
 }

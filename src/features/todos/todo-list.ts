@@ -1,5 +1,6 @@
 /** The owner's to-dos on their own screen, behind the alarm clock of the top bar. */
 import { fmtTime } from '#core/days';
+import { dotted } from '#core/text';
 import type { Todo } from '#core/types';
 import { lists } from '#data/lists';
 import { change, find } from '#data/records';
@@ -139,7 +140,7 @@ function noReminderNote(): TemplateResult {
 function todoRow(todo: Todo): TemplateResult {
   const { id, text, date, time, jobId, done } = todo;
   const link = todoLinkName(jobId);
-  const when = [todoDateLabel(date), date && fmtTime(time)].filter(Boolean).join(' · ');
+  const when = dotted(todoDateLabel(date), date && fmtTime(time));
   const marks = html`
     ${when ? html`<span class="badge ${isOverdue(todo) ? 'orange' : ''}">${when}</span>` : nothing}
     ${date && !time && !done ? html`<span class="soft">no reminder</span>` : nothing}

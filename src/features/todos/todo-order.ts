@@ -1,8 +1,9 @@
 /** Which to-dos are due when, and in which order they're listed. */
-import { DY, todayStr } from '#core/days';
+import { todayStr } from '#core/days';
+import { byText } from '#core/text';
 import type { Todo } from '#core/types';
 import { lists } from '#data/lists';
-import { dayAndMonth } from '#features/schedule/timeline-days';
+import { weekdayAndDate } from '#features/schedule/timeline-days';
 
 export type TodoFilter = 'all' | 'over' | 'today' | 'nodate' | 'done';
 
@@ -14,14 +15,17 @@ export interface TodoGroups {
   done: Todo[];
 }
 
+/** After every day. */
+const UNDATED = '9999';
+
 /** Dated ones first, by day; those of one day in the order in which they were made. */
 function sortedOpenTodos(): Todo[] {
   return lists.todos
     .filter(({ done }) => !done)
-    .sort((one, other) => {
-      const [day, otherDay] = [one.date || '9999', other.date || '9999'];
-      return day === otherDay ? (one.ts ?? 0) - (other.ts ?? 0) : day < otherDay ? -1 : 1;
-    });
+    .sort(
+      (one, other) =>
+        byText(one.date || UNDATED, other.date || UNDATED) || (one.ts ?? 0) - (other.ts ?? 0),
+    );
 }
 
 export function todoGroups(today = todayStr()): TodoGroups {
@@ -49,5 +53,5 @@ export function overdueTodoCount(): number {
 export function todoDateLabel(day: string | undefined): string {
   if (!day) return '';
   if (day === todayStr()) return 'Today';
-  return `${DY[new Date(`${day}T00:00`).getDay()]} ${dayAndMonth(day)}`;
+  return weekdayAndDate(day);
 }

@@ -10,9 +10,6 @@ import { byTime } from '#features/schedule/timeline-days';
 import { destinationOf, tripsOfDay } from './trips';
 import { _activeVehicleId, _kmVehId } from './vehicles';
 
-/** Later than every time of day: what has none comes last. */
-const UNTIMED = '99:99';
-
 export interface DayStop {
   /** Id of the job, of the quote with the site visit, or of the planned trip. */
   readonly id: string;
@@ -30,7 +27,7 @@ export function _dayStops(date: string, vehicleId = _activeVehicleId()): DayStop
   const today = todayStr();
   const stops: DayStop[] = [];
   const add = (kind: DayStop['kind'], id: string, time = '', addr = '') => {
-    if (addr.trim()) stops.push({ id, kind, time: time || UNTIMED, addr: addr.trim() });
+    if (addr.trim()) stops.push({ id, kind, time, addr: addr.trim() });
   };
   for (const job of lists.jobs) {
     if (!job.seriesHidden && jobOccursOnDay(job, date, today)) {
@@ -61,5 +58,5 @@ export function _prevStopAddr(
   const stops = _dayStops(date, vehicleId);
   const place = stops.findIndex(({ id }) => id === stopId);
   if (place >= 0) return stops[place - 1]?.addr ?? null;
-  return stops.findLast((stop) => stop.time <= (time || UNTIMED))?.addr ?? null;
+  return stops.findLast((stop) => byTime(stop.time, time) <= 0)?.addr ?? null;
 }

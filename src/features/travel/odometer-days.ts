@@ -3,6 +3,7 @@
  * the rest of a day, and a day with both readings gives the one distance that nobody knows. What is
  * worked out here is marked and follows when the day changes; what somebody typed stays.
  */
+import { byText } from '#core/text';
 import type { OdometerReading, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
@@ -23,7 +24,7 @@ function _kmDriveOrder(trips: readonly Trip[]): Trip[] {
   let time = '00:00';
   return trips
     .map((trip) => ({ trip, time: (time = _kmDriveTime(trip) ?? time) }))
-    .sort((a, b) => (a.time < b.time ? -1 : Number(a.time > b.time)))
+    .sort((a, b) => byText(a.time, b.time))
     .map(({ trip }) => trip);
 }
 
@@ -34,7 +35,7 @@ export function drivenTrips(date: string, vehicleId: string): Trip[] {
 }
 
 function asLogged(a: Trip, b: Trip): number {
-  return (a.loggedAt ?? 0) - (b.loggedAt ?? 0) || (a.id < b.id ? -1 : 1);
+  return (a.loggedAt ?? 0) - (b.loggedAt ?? 0) || byText(a.id, b.id);
 }
 
 /** Works out what the day's reading and distances tell, and stores what is new. */

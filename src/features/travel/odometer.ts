@@ -1,5 +1,6 @@
 /** Asks once a day, on phones, for the odometer: the tax logbook wants it, and it shows missed km. */
 import { addDays, fmtDate, todayStr } from '#core/days';
+import { counted } from '#core/text';
 import type { OdometerReading } from '#core/types';
 import { _isDemoMode } from '#data/mode';
 import { put } from '#data/records';
@@ -102,6 +103,13 @@ export function checkOdometerPrompt(): void {
   openM(PROMPT);
 }
 
+/** Somebody else has read it this morning: a second reading would take the place of theirs. */
+export function closeAnsweredPrompt(): void {
+  if (isOdometerDue()) return;
+  closeM(PROMPT);
+  runPendingNav();
+}
+
 /** Keeps directions back while the day's reading is due; true when it does. */
 export function asksOdometerFirst(link: string): boolean {
   if (!isOdometerDue()) return false;
@@ -176,9 +184,8 @@ function closeDay(
     const driven = Math.round(trips.reduce((sum, trip) => sum + countedKm(trip), 0));
     const unmeasured = trips.filter(lacksKm).length;
     if (unmeasured) {
-      const count = `${unmeasured} ${unmeasured === 1 ? 'trip' : 'trips'}`;
       toast(
-        `Yesterday has ${count} with no km — add the distance and the odometer will sort itself out.`,
+        `Yesterday has ${counted(unmeasured, 'trip')} with no km — add the distance and the odometer will sort itself out.`,
       );
     }
     if (unmeasured || driven <= 0 || driven >= end) return undefined;

@@ -3,6 +3,7 @@ import { freshId } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { change, find, put, putShared } from '#data/records';
+import type { RouteLeg } from '#features/places/route-cache';
 import { googleRouteErrorMessage } from '#features/places/route-service';
 import { toast } from '#ui/message-bar';
 import { reconcileDayOdo } from './odometer-days';
@@ -72,12 +73,18 @@ export function _kmSaveUnresolved(
   return flagged;
 }
 
+/** A press on the KM button of a flagged trip has brought an answer. */
+export function retryDistance(tripId: string, leg: RouteLeg | null, from: string): void {
+  if (leg) _kmResolve(tripId, leg.km, from);
+  else toast('Google still can’t verify that route — add the distance in Expenses.');
+}
+
 /** Fills the distance of a flagged trip in; its label follows, as the way may begin elsewhere now. */
-export function _kmResolve(tripId: string, km: number, from?: string): void {
+function _kmResolve(tripId: string, km: number, from: string): void {
   const before = find('kms', tripId);
   // Somebody may have typed the distance meanwhile.
   if (!before || !lacksKm(before)) return;
-  const trip = change('kms', tripId, { ...roadKm(km, before.isReturn), ...(from && { from }) });
+  const trip = change('kms', tripId, { ...roadKm(km, before.isReturn), from });
   if (!trip) return;
   reconcileDayOdo(trip.date ?? '', _kmVehId(trip));
   toast(`${km}km filled in (${wayOf(trip)})`);

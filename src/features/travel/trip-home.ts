@@ -7,7 +7,13 @@ import { lists } from '#data/lists';
 import { googleRouteBetween } from '#features/places/road-routing';
 import { toast } from '#ui/message-bar';
 import { _dayStops } from './day-stops';
-import { _kmResolve, _kmSaveUnresolved, addMeasured, driveId, placeLabel } from './trip-distances';
+import {
+  _kmSaveUnresolved,
+  addMeasured,
+  driveId,
+  placeLabel,
+  retryDistance,
+} from './trip-distances';
 import {
   destinationOf,
   isBooked,
@@ -41,10 +47,8 @@ export function logKmHome(date: string, automatic = false): void {
   _homeKmLogging.add(date);
   googleRouteBetween(destinationOf(last), HOME_ADDR, (leg, code) => {
     _homeKmLogging.delete(date);
-    if (logged && leg) {
-      _kmResolve(logged.id, leg.km, placeLabel(last.to));
-    } else if (logged) {
-      toast('Google still can’t verify that route — add the distance in Expenses.');
+    if (logged) {
+      retryDistance(logged.id, leg, placeLabel(last.to));
     } else if (!homeTrip(date)) {
       const trip = tripHome(date, vehicleId, last);
       if (!leg) _kmSaveUnresolved(trip, code, FAILED);

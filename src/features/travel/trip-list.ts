@@ -1,6 +1,6 @@
 /** The trips of the KM log, newest first. */
 import { fmtDate } from '#core/days';
-import { fmtMoney } from '#core/text';
+import { byText, fmtMoney } from '#core/text';
 import { ATO_RATE } from '#core/kilometre-rate';
 import type { Trip } from '#core/types';
 import { paintCards } from '#ui/long-list';
@@ -16,14 +16,10 @@ export function renderKmList(trips: readonly Trip[]): void {
   const driven = trips
     .filter((trip) => !isBooked(trip))
     .map((trip) => ({ trip, date: trip.date ?? '', time: _kmDriveTime(trip) ?? '' }))
-    .sort((a, b) => (a.date === b.date ? order(a.time, b.time) : order(b.date, a.date)))
+    .sort((a, b) => byText(b.date, a.date) || byText(a.time, b.time))
     .map(({ trip }) => trip);
   if (driven.length) paintCards('km-list', driven, tripCard);
   else paint('km-list', emptyState('car', 'No trips yet', 'Tap KM on a job, or + Trip.'));
-}
-
-function order(a: string, b: string): number {
-  return a < b ? -1 : Number(a > b);
 }
 
 function tripCard(trip: Trip): TemplateResult {

@@ -10,7 +10,13 @@ import { geoRecAddr } from '#features/places/travel-estimate';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { _prevStopAddr } from './day-stops';
-import { _kmResolve, _kmSaveUnresolved, addMeasured, driveId, placeLabel } from './trip-distances';
+import {
+  _kmSaveUnresolved,
+  addMeasured,
+  driveId,
+  placeLabel,
+  retryDistance,
+} from './trip-distances';
 import { autoLogKmHomeIfDayFinished } from './trip-home';
 import { kmLogged, lacksKm, tripsOfDay, wayOf } from './trips';
 import { _activeVehicleId, _kmVehId } from './vehicles';
@@ -80,10 +86,8 @@ function logOnPress(drive: Drive, alreadyLogged: string): void {
   }
   const vehicleId = pending ? _kmVehId(pending) : _activeVehicleId();
   googleDayLeg(date, id, vehicleId, (leg, code) => {
-    if (pending && leg) {
-      _kmResolve(pending.id, leg.km, originOf(drive, vehicleId));
-    } else if (pending) {
-      toast('Google still can’t verify that route — add the distance in Expenses.');
+    if (pending) {
+      retryDistance(pending.id, leg, originOf(drive, vehicleId));
     } else if (!loggedTrip(drive)) {
       const trip = tripOf(drive, vehicleId);
       if (leg) tellLogged(addMeasured(trip, leg.km));

@@ -1,6 +1,6 @@
 /** What the trip form means: which fields of a trip it changes, and which places its texts name. */
 import { toNumber } from '#core/numbers';
-import { streetOf } from '#core/text';
+import { folded, streetOf } from '#core/text';
 import type { Draft, Trip } from '#core/types';
 import { lacksKm } from './trips';
 
@@ -88,9 +88,8 @@ export interface KnownPlace {
  * The first place with the label counts; a text that is none of them is what somebody typed.
  */
 export function addressMeant(text: string, places: readonly KnownPlace[]): string {
-  const plain = (label: string | undefined) => (label ?? '').trim().toLowerCase();
   const place = places.find(
-    ({ label, address }) => address && plain(label ?? streetOf(address)) === plain(text),
+    ({ label, address }) => address && folded(label ?? streetOf(address)) === folded(text),
   );
   return place?.address ?? text.trim();
 }

@@ -3,6 +3,7 @@ import { _localDay, todayStr } from '#core/days';
 import type { Period } from '#core/financial-years';
 import { _inPeriod } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { grouped } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { BIZ } from '#data/business';
@@ -17,20 +18,10 @@ const daysOf = new WeakMap<readonly Trip[], ReadonlyMap<string, readonly Trip[]>
 export function tripsOfDay(date: string): readonly Trip[] {
   let days = daysOf.get(lists.kms);
   if (!days) {
-    days = byDay(lists.kms);
+    days = grouped(lists.kms, ({ date }) => date);
     daysOf.set(lists.kms, days);
   }
   return days.get(date) ?? [];
-}
-
-function byDay(trips: readonly Trip[]): Map<string, Trip[]> {
-  const days = new Map<string, Trip[]>();
-  for (const trip of trips) {
-    const day = days.get(trip.date ?? '');
-    if (day) day.push(trip);
-    else days.set(trip.date ?? '', [trip]);
-  }
-  return days;
 }
 
 /**

@@ -1,5 +1,6 @@
 /** The vehicles in the business settings. Each is stored by its own form, at once. */
 import { freshId } from '#core/records';
+import { dotted } from '#core/text';
 import type { Vehicle } from '#core/types';
 import { lists } from '#data/lists';
 import { change, find, put, remove } from '#data/records';
@@ -95,7 +96,7 @@ export function renderVehRows(): void {
 
 function vehicleRow(vehicle: Vehicle): TemplateResult {
   const { id, rego } = vehicle;
-  const detail = [makeOf(vehicle), rego && `Rego ${rego}`].filter(Boolean).join(' · ');
+  const detail = dotted(makeOf(vehicle), rego && `Rego ${rego}`);
   return html`<button type="button" class="card" @click=${() => openVehForm(id)}>
     <span class="card-title">${vehLabel(vehicle)}</span>
     <span class="card-line">${detail || 'Tap to fill in the details'}</span>

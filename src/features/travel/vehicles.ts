@@ -1,4 +1,5 @@
 /** The logbook is kept for each vehicle. With one vehicle or none nobody is ever asked which. */
+import { counted, dotted } from '#core/text';
 import type { Trip, Vehicle } from '#core/types';
 import { lists } from '#data/lists';
 import { find, seed } from '#data/records';
@@ -42,7 +43,7 @@ export function vehLabelForId(id: string | null | undefined): string {
 export function vehDetail(vehicle: Vehicle | null | undefined): string {
   if (!vehicle) return '';
   const { nickname, rego } = vehicle;
-  return [nickname && makeOf(vehicle), rego && `Rego ${rego}`].filter(Boolean).join(' · ');
+  return dotted(nickname && makeOf(vehicle), rego && `Rego ${rego}`);
 }
 
 /** '2018 Make Model' */
@@ -90,7 +91,7 @@ export function _vehPickerItems(): PickerRow[] {
 
 function tripCount(vehicleId: string): string {
   const count = lists.kms.filter((trip) => _kmVehId(trip) === vehicleId && !isBooked(trip)).length;
-  return count ? `${count} ${count === 1 ? 'trip' : 'trips'} logged` : 'No trips yet';
+  return count ? `${counted(count, 'trip')} logged` : 'No trips yet';
 }
 
 /** Lets the person pick a vehicle. */

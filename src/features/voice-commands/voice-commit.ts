@@ -7,7 +7,7 @@ import { find, put, putShared } from '#data/records';
 import { autoInvoice } from '#features/documents/auto-invoice';
 import { _stampQuoteInvoiced } from '#features/documents/doc-record';
 import { freshDoc } from '#features/documents/doc-start';
-import { buildInvoiceFromJob, invoiceOfJob } from '#features/documents/invoice-from-job';
+import { awaitsInvoice, invoiceOfJob } from '#features/documents/invoice-from-job';
 import { emailWithPDF } from '#features/documents/send-document';
 import { setJobStatus } from '#features/jobs/job-status';
 import { geoStampDoc, geoStampJob } from '#features/places/geocoding';
@@ -83,7 +83,7 @@ function finishJob({ id }: Job): Job | null {
     refuse(job ? `That job is already ${job.status}` : NO_JOB);
     return null;
   }
-  const offersInvoice = canOfferInvoice(job);
+  const offersInvoice = awaitsInvoice(job);
   autoInvoice._suppressAutoInvOnce = offersInvoice;
   swipeDone(id);
   _vlogEnd('marked-done');
@@ -91,13 +91,6 @@ function finishJob({ id }: Job): Job | null {
   voice._voiceSkipSayWord = true;
   _voiceMarkDonePostInvoice(id);
   return null;
-}
-
-/** Open-ended work goes on, and what has an invoice isn't billed again. */
-function canOfferInvoice(job: Job): boolean {
-  if (job.ongoing && !job.dateTo) return false;
-  if (!job.customerId && !job.customerName?.trim()) return false;
-  return !invoiceOfJob(job.id) && buildInvoiceFromJob(job) !== null;
 }
 
 function sendStored(confirmed: Doc, checks: readonly string[] | null): boolean {

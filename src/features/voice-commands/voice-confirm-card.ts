@@ -23,6 +23,7 @@ import { isDoc } from './voice-doc-checks';
 import { quantityOf } from './voice-read-back';
 import { currentSlot } from './voice-slot-words';
 import { spokenFrequency } from './voice-times';
+import { tokenBlock } from './voice-token-block';
 
 /** A line of a card; what is missing takes none. */
 export type CardRow = Paintable | false | undefined;
@@ -128,15 +129,11 @@ export function rows(lines: readonly CardRow[]): TemplateResult {
   return html`${lines.map((line) => (line ? html`<p class="card-line">${line}</p>` : nothing))}`;
 }
 
-function question(): TemplateResult {
-  const token = voice._voiceToken;
-  const isSend = _voiceIsSendAction();
-  if (token) {
-    return html`<div class="voice-question">
-      <p>${isSend ? 'Say this to send' : 'Say this to send it'}</p>
-      <p id="voice-token">${token.a} ${token.b}</p>
-      ${isSend ? nothing : html`<p>… or Save as a draft below</p>`}
-    </div>`;
+function question(): Paintable {
+  if (voice._voiceToken) {
+    return _voiceIsSendAction()
+      ? tokenBlock('Say this to send')
+      : tokenBlock('Say this to send it', '… or Save as a draft below');
   }
   const verb = confirmVerb();
   return html`<p class="voice-question">

@@ -1,14 +1,14 @@
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { _voiceHybridWord, _voiceParseSaveConfirm } from '#features/voice/voice-answers';
-import { _voiceListenMatch } from '#features/voice/voice-listening';
 import { _vlogEnd, _vlogTok } from '#features/voice/voice-log';
-import { _voiceMicVisual, _voiceResetUI, _voiceSetStatus } from '#features/voice/voice-panel';
+import { _voiceResetUI, _voiceSetStatus } from '#features/voice/voice-panel';
 import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
 import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { _voiceMintToken, _voiceTokenMatch } from '#features/voice/voice-token';
+import { hearAnswer } from './voice-answer';
 import {
   _voiceCanSendUndecided,
   _voiceIsSendAction,
@@ -21,6 +21,7 @@ import { _voiceDocHasPhotos, isDoc } from './voice-doc-checks';
 import { _voiceJobDesc } from './voice-labels';
 import { _voiceDocReadbackText, _voiceReadbackText } from './voice-read-back';
 import { _voiceSlotAnotherWord, _voiceSlotShortText } from './voice-slot-words';
+import { tokenWords } from './voice-token-block';
 
 /**
  * Reads back what a dialogue has made, and saves or sends it only on a yes: spoken, where the device
@@ -120,11 +121,8 @@ async function askAloud(text: string, status: string, isOn: () => boolean): Prom
   const token = voice._voiceToken;
   if (token) token.expiresAt = Date.now() + TOKEN_LIMIT_MS;
   _voiceSetStatus(question.status);
-  _voiceMicVisual(true);
   const { window, judge } = question;
-  const { verdict, heard } = await _voiceListenMatch(window, judge, { accumulate: !!token });
-  // A take that has begun since shows its own microphone.
-  if (voice._voiceState !== 'listening') _voiceMicVisual(false);
+  const { verdict, heard } = await hearAnswer(window, judge, { accumulate: !!token });
   if (!isOn()) return;
 
   const isLate = token !== null && Date.now() > token.expiresAt;
@@ -255,8 +253,4 @@ function saveQuestion(): Question {
     lastStatus: 'Tap the button below when you’re ready',
     lastWords: 'Tap the button when you’re ready.',
   };
-}
-
-function tokenWords(): string {
-  return voice._voiceToken ? `${voice._voiceToken.a} ${voice._voiceToken.b}` : '';
 }

@@ -9,15 +9,16 @@ import { _voiceSetStatus } from '#features/voice/voice-panel';
 import type { SendDecision } from '#features/voice/voice-pending';
 import { sameTake, voice } from '#features/voice/voice-session';
 import { html } from '#ui/paint';
-import { closeScreen } from '#ui/screens';
 import { _voiceConfirmStart } from './voice-confirmation';
-import { doubts, timeOf } from './voice-create-job';
+import { doubts } from './voice-create-job';
 import { refusalOf } from './voice-doc-checks';
 import { _voiceOfferFallback } from './voice-fallback';
 import { _voiceDurationLabel } from './voice-job-lengths';
 import { _voiceLines } from './voice-lines';
 import { _voiceMatchClient } from './voice-names';
-import { _voiceSlotPlaceVisit, dayOf } from './voice-slots';
+import { leaveVoice } from './voice-outcome';
+import { _voiceSlotPlaceVisit } from './voice-slots';
+import { dayOf, timeOf } from './voice-times';
 
 /** Makes a whole quote or invoice of what was said, with its site visit, and has it confirmed. */
 export async function _voiceCreateDoc(
@@ -116,10 +117,10 @@ function offerEditor(type: DocType, f: VoiceFields, transcript: string): void {
 
 function voiceOpenDocEditor(type: DocType): void {
   const { f = {}, transcript = '' } = voice._voiceLastDocAttempt ?? {};
-  closeScreen('m-voice');
-  newDoc(type, null, {
+  const heard = {
     customerName: f.customerName?.trim(),
     address: f.address?.trim(),
     description: f.description?.trim() || transcript,
-  });
+  };
+  leaveVoice(() => newDoc(type, null, heard));
 }

@@ -9,7 +9,8 @@ import { _voiceConfirmStart } from './voice-confirmation';
 import { _voiceDurationLabel } from './voice-job-lengths';
 import { _voiceLines } from './voice-lines';
 import { _voiceMatchClient } from './voice-names';
-import { _voiceSlotPlace, dayOf } from './voice-slots';
+import { _voiceSlotPlace } from './voice-slots';
+import { dayOf, timeOf } from './voice-times';
 
 const USUAL_START = '08:00';
 const USUAL_LENGTH = '1 hr';
@@ -90,11 +91,6 @@ export function doubts(confidence: VoiceConfidence): string[] {
     const name = _VOICE_FIELD_NICE[field as keyof VoiceFields];
     return name && rating === 'low' ? [`double-check the ${name}`] : [];
   });
-}
-
-/** A time of day as the AI gives them; undefined for anything else. */
-export function timeOf(text: string | null | undefined): string | undefined {
-  return text && /^(?:[01]\d|2[0-3]):[0-5]\d$/.test(text) ? text : undefined;
 }
 
 function seriesOf(said: string | null | undefined, date: string): Partial<Job> {

@@ -6,7 +6,7 @@ import type { VoiceFields } from '#features/voice/voice-intent';
 import { _voiceShowTranscript } from '#features/voice/voice-panel';
 import { html } from '#ui/paint';
 import { endTake, giveUp, outcomeCard } from './voice-outcome';
-import { _voiceSpokenWhen } from './voice-times';
+import { _voiceSpokenWhen, dayOf, timeOf } from './voice-times';
 
 export function _voiceCreateTodo(fields: VoiceFields, transcript: string): void {
   const { text } = fields;
@@ -17,8 +17,8 @@ export function _voiceCreateTodo(fields: VoiceFields, transcript: string): void 
       'I heard a reminder but not what it’s for — tap the mic and say it again, e.g. “set a reminder for tomorrow 7am to pick up concrete”.',
     );
   }
-  const date = /^\d{4}-\d\d-\d\d$/.test(fields.date ?? '') ? fields.date! : '';
-  const time = /^\d\d:\d\d$/.test(fields.time ?? '') ? fields.time! : '';
+  const date = dayOf(fields.date) ?? '';
+  const time = timeOf(fields.time) ?? '';
   put('todos', { id: freshId('td_'), text, date, time, jobId: '', done: false, ts: Date.now() });
 
   const isReminder = date !== '' && time !== '';

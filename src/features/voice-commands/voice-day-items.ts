@@ -1,4 +1,5 @@
-import { addDays, isScheduledVisit, jobOccursOnDay, todayStr } from '#core/days';
+import { addDays, isDay, isScheduledVisit, jobOccursOnDay, todayStr } from '#core/days';
+import { dotted } from '#core/text';
 import type { Job, JobStatus, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -11,7 +12,7 @@ import type { Paintable, TemplateResult } from '#ui/paint';
 import { _suburbFromAddress } from './address-suburb';
 import { type ListRow, listRow } from './voice-list';
 import { leaveVoice } from './voice-outcome';
-import { _voiceVisitScheduleTarget, type VisitStop } from './voice-stops';
+import { _voiceVisitScheduleTarget, inDayOrder, type VisitStop } from './voice-stops';
 import { _voiceSpokenClock } from './voice-times';
 
 /** What a day holds, as it's read out and listed. */
@@ -29,7 +30,7 @@ export interface AgendaItem {
 /** 'YYYY-MM-DD' for the day of a question; today when none is named. */
 export function _voiceResolveAgendaDay(word: string | null | undefined): string {
   if (word === 'tomorrow') return addDays(todayStr(), 1);
-  return /^\d{4}-\d\d-\d\d$/.test(word ?? '') ? word! : todayStr();
+  return isDay(word) ? word : todayStr();
 }
 
 /** The same for a question that looks back. */
@@ -59,9 +60,7 @@ export function visitsForDay(day: string): VisitStop[] {
 
 export function _voiceAgendaItemsForDay(day: string): AgendaItem[] {
   const stops = [..._voiceJobsForDay(day), ...visitsForDay(day)].map(itemOfStop);
-  return [...stops, ...tripsOnDate(day).map(itemOfTrip)].sort(
-    (a, b) => byTime(a.time, b.time) || (a.id < b.id ? -1 : 1),
-  );
+  return [...stops, ...tripsOnDate(day).map(itemOfTrip)].sort(inDayOrder);
 }
 
 export function itemOfStop(stop: Job | VisitStop): AgendaItem {
@@ -105,7 +104,7 @@ export function spokenItem(item: AgendaItem, withType = true): string {
 export function rowOf({ customer, type, address }: AgendaItem): Pick<ListRow, 'title' | 'line'> {
   return {
     title: customer || type || 'Job',
-    line: [customer && type, _suburbFromAddress(address)].filter(Boolean).join(' · '),
+    line: dotted(customer && type, _suburbFromAddress(address)),
   };
 }
 

@@ -1,4 +1,5 @@
 import { addDays, fmtDate, fmtTime, todayStr } from '#core/days';
+import { counted, dotted } from '#core/text';
 import type { Job, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { viewJob } from '#features/jobs/job-detail';
@@ -64,9 +65,7 @@ function tellClear(day: string, tail: string): void {
       spoken: [message, tail, 'Go enjoy your night.'].filter(Boolean).join(' '),
     },
     outcomeCard('All wrapped up ✓', [
-      count
-        ? `${count} ${count === 1 ? 'job' : 'jobs'} — all done, all invoiced, kays logged.`
-        : 'Nothing booked.',
+      count ? `${counted(count, 'job')} — all done, all invoiced, kays logged.` : 'Nothing booked.',
       tail,
     ]),
   );
@@ -78,19 +77,15 @@ function spokenParts(left: Leftovers): string[] {
   const parts = [
     notDone.length && `${notDone.length} not marked done`,
     notInvoiced.length && `${notInvoiced.length} done but not invoiced`,
-    visitsToPrice.length && `${counted(visitsToPrice, 'site visit')} still to price`,
-    trips.length && `${counted(trips, 'trip')} not done`,
-    jobsWithoutKm.length && `kays missing on ${counted(jobsWithoutKm, 'job')}`,
-    visitsWithoutKm.length && `kays missing on ${counted(visitsWithoutKm, 'site visit')}`,
+    visitsToPrice.length && `${counted(visitsToPrice.length, 'site visit')} still to price`,
+    trips.length && `${counted(trips.length, 'trip')} not done`,
+    jobsWithoutKm.length && `kays missing on ${counted(jobsWithoutKm.length, 'job')}`,
+    visitsWithoutKm.length && `kays missing on ${counted(visitsWithoutKm.length, 'site visit')}`,
     tripHome && 'the trip home isn’t logged',
     odometer && 'your starting odometer isn’t logged',
     timer && `the timer’s still running on ${_timerJobName(timer.jobId) || 'a job'}`,
   ];
   return parts.filter((part): part is string => typeof part === 'string');
-}
-
-function counted(listed: readonly unknown[], word: string): string {
-  return `${listed.length} ${word}${listed.length === 1 ? '' : 's'}`;
 }
 
 function rowsOf(left: Leftovers): TemplateResult[] {
@@ -109,7 +104,7 @@ function rowsOf(left: Leftovers): TemplateResult[] {
 function tripRow({ id, to, time }: Trip): TemplateResult {
   return listRow({
     title: to || 'Trip',
-    line: [fmtTime(time), 'planned trip'].filter(Boolean).join(' · '),
+    line: dotted(fmtTime(time), 'planned trip'),
     side: badge('TRIP', 'blue'),
     open: () => leaveVoice(() => editScheduledTrip(id)),
   });

@@ -1,11 +1,11 @@
 import { todayStr } from '#core/days';
-import { guarded } from '#core/guard';
+import { guarded, messageOf } from '#core/guard';
 import { logEvent } from '#data/usage-events';
 import type { VoiceIntent } from '#features/voice/voice-intent';
 import { _vlogEnd, _vlogSet } from '#features/voice/voice-log';
 import { _voiceSetStatus, enableMic } from '#features/voice/voice-panel';
 import { sameTake, voice } from '#features/voice/voice-session';
-import { _aiProxy, type AiMessageRequest, textOf } from '#services/ai';
+import { _aiProxy, ABLE_MODEL, type AiMessageRequest, textOf } from '#services/ai';
 import { _vFastIntent } from './fast-matcher';
 import { _voiceOfferFallback } from './voice-fallback';
 import { _voiceExtractJson, readVoiceIntent } from './voice-reply';
@@ -31,7 +31,7 @@ export async function _voiceProcess(transcript: string): Promise<void> {
   } catch (failure) {
     console.warn('[VOICE] take failed', failure);
     if (!isOn() || isAsking()) return;
-    const reason = (failure instanceof Error && failure.message) || 'unknown error';
+    const reason = messageOf(failure, 'unknown error');
     _vlogEnd('failed');
     endWith(
       transcript,
@@ -85,7 +85,7 @@ The tradie just spoke the following (voice-to-text, may contain transcription no
 
 "${transcript.replaceAll('"', "'")}"`;
   return {
-    model: 'claude-sonnet-4-6',
+    model: ABLE_MODEL,
     max_tokens: 1600,
     temperature: 0,
     messages: [

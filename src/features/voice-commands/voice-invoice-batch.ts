@@ -1,5 +1,6 @@
 import { guarded } from '#core/guard';
 import { docTotal, inCents } from '#core/money';
+import { counted } from '#core/text';
 import type { Doc } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -87,10 +88,6 @@ function whichGo(batch: InvoiceBatch, some: string): string {
 
 function totalOf(docs: readonly Doc[]): string {
   return inCents(docs.reduce((sum, doc) => sum + docTotal(doc), 0));
-}
-
-function counted(count: number, word: string): string {
-  return `${count} ${word}${count === 1 ? '' : 's'}`;
 }
 
 function _voiceRenderBatchConfirm(batch: InvoiceBatch): void {

@@ -1,6 +1,7 @@
 import { isBilled } from '#core/job-statuses';
+import { counted } from '#core/text';
 import type { Job } from '#core/types';
-import { buildInvoiceFromJob, invoiceOfJob } from '#features/documents/invoice-from-job';
+import { awaitsInvoice, buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import {
   _voiceSetStatus,
@@ -65,14 +66,9 @@ export function _voiceInvoiceDay(
   });
 }
 
-/** Whether there is something to bill, and somebody. Open-ended work is billed when it's over. */
 function isUnbilled(job: Job): boolean {
-  const { status, customerId, customerName } = job;
   // Marked invoiced or paid by hand, it has been billed outside the app.
-  if (isBilled(job) || status === 'quote-pending') return false;
-  if (job.ongoing && !job.dateTo) return false;
-  if (!customerId && !customerName?.trim()) return false;
-  return !invoiceOfJob(job.id) && buildInvoiceFromJob(job) !== null;
+  return !isBilled(job) && job.status !== 'quote-pending' && awaitsInvoice(job);
 }
 
 function isDone({ status }: Job): boolean {
@@ -84,7 +80,7 @@ function _voiceRenderDayJobList(jobs: readonly Job[]): void {
   const count = jobs.length;
   _voiceShowResult(
     voiceList(
-      `To invoice — ${count} ${count === 1 ? 'job' : 'jobs'}`,
+      `To invoice — ${counted(count, 'job')}`,
       jobs.map((job) =>
         listRow({
           ...rowOf(itemOfStop(job)),
@@ -117,7 +113,7 @@ async function askSend(drafts: readonly BatchDraft[], isOn: () => boolean): Prom
   const sendable = drafts.filter(({ refusal }) => !refusal).length;
   if (!sendable) return false;
   _voiceSetStatus('Send them now?');
-  const drafted = `That’s ${count} ${count === 1 ? 'invoice' : 'invoices'} drafted`;
+  const drafted = `That’s ${counted(count, 'invoice')} drafted`;
   if (!_voiceCanHearAnswers()) {
     await _voiceSpeak(`${drafted}. Tap send on the card when you’re ready.`);
     return false;

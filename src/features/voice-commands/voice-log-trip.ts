@@ -1,6 +1,6 @@
 import { todayStr } from '#core/days';
 import { freshId } from '#core/records';
-import { streetOf } from '#core/text';
+import { counted, streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { HOME_ADDR } from '#data/business';
 import { googleRouteBetween } from '#features/places/road-routing';
@@ -82,13 +82,13 @@ function addressOf(spoken: string): string {
 }
 
 function tell(trip: Trip): void {
-  const { totalKm: total, isReturn, tripType } = trip;
+  const { totalKm: total = 0, isReturn, tripType } = trip;
   endTake(
     {
       outcome: 'saved-trip',
       did: `trip:${tripType}:${total}km`,
       status: 'Trip logged — tap the mic for the next one',
-      spoken: `Trip logged. ${total} kilometre${total === 1 ? '' : 's'}${isReturn ? ', return' : ''}.`,
+      spoken: `Trip logged. ${counted(total, 'kilometre')}${isReturn ? ', return' : ''}.`,
     },
     outcomeCard('Trip logged ✓', [
       wayOf(trip),

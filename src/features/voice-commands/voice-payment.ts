@@ -1,5 +1,6 @@
 import { docTotal, inCents } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
+import { dotted } from '#core/text';
 import type { Doc } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -108,10 +109,7 @@ function _voiceApplyPayment(invoiceId: string, amount: number, method: PaymentMe
     },
     outcomeCard(
       status,
-      [
-        [invoice.number, customerOf(invoice)].filter(Boolean).join(' · '),
-        `${inCents(recorded)}${by(method)}`,
-      ],
+      [dotted(invoice.number, customerOf(invoice)), `${inCents(recorded)}${by(method)}`],
       [{ label: 'Open invoice', press: () => leaveVoice(() => viewDoc(invoiceId)) }],
     ),
   );

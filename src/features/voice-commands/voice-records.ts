@@ -2,6 +2,7 @@ import { jobOccursOnDay, todayStr } from '#core/days';
 import { _tokSim, nameScore } from '#core/fuzzy-names';
 import { isBilled, isClosed } from '#core/job-statuses';
 import { docTotal } from '#core/money';
+import { _digitsOnly, byText } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -44,9 +45,7 @@ export function _voiceResolveJobs(fields: VoiceFields, includeDone = false): Job
   if (time) found = narrowed(found, (job) => _voiceTimeNorm(job.time) === time);
   found = byNameAndPlace(found, customerName, jobKeywords, (job) => job.address);
   found = mostHits(found, keywords, ({ type, notes, address }) => [type, notes, address]);
-  found.sort(
-    (a, b) => latestFirst(a.date, b.date) || latestFirst(a.time, b.time) || latestFirst(a.id, b.id),
-  );
+  found.sort((a, b) => byText(b.date, a.date) || byText(b.time, a.time) || byText(b.id, a.id));
   if (found.length <= RERANK_OVER) return found;
   const said = [..._voiceWordsOf(customerName), ...keywords];
   return ranked(found, (job) =>
@@ -86,7 +85,7 @@ function _voiceResolveDocsStrict(fields: VoiceFields): Doc[] {
     description,
     ...(items ?? []).map((line) => line.desc),
   ]);
-  found.sort((a, b) => latestFirst(a.date, b.date) || latestFirst(a.createdAt, b.createdAt));
+  found.sort((a, b) => byText(b.date, a.date) || byText(b.createdAt, a.createdAt));
   return dayContext?.toLowerCase() === 'latest' ? found.slice(0, 1) : found;
 }
 
@@ -211,13 +210,8 @@ function ranked<Found>(records: readonly Found[], scoreOf: (record: Found) => nu
   return records.toSorted((a, b) => scores.get(b)! - scores.get(a)!);
 }
 
-/** What has none comes last. */
-function latestFirst(a = '', b = ''): number {
-  return a === b ? 0 : a < b ? 1 : -1;
-}
-
 function digitsOf(number: Text): string {
-  return (number ?? '').replace(/\D/g, '').replace(/^0+/, '');
+  return _digitsOnly(number).replace(/^0+/, '');
 }
 
 function joined(...texts: Text[]): string {

@@ -7,9 +7,9 @@ import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { _wakeRearmNow } from '#features/voice/wake-capture';
 import { html } from '#ui/paint';
-import { closeScreen } from '#ui/screens';
 import { voiceDiscardPending } from './voice-confirmation';
 import type { Refusal } from './voice-doc-checks';
+import { leaveVoice } from './voice-outcome';
 
 interface RefusalWords {
   readonly spoken: string;
@@ -55,15 +55,13 @@ export function showGone(status: string): void {
 function voicePreviewDoc(): void {
   const id = voice._voiceSavedJobId;
   if (!id) return;
-  closeScreen('m-voice');
-  previewInApp(id);
+  leaveVoice(() => previewInApp(id));
 }
 
 function openRefused(): void {
   const id = voice._voiceSavedJobId;
   if (!id) return;
-  closeScreen('m-voice');
-  viewDoc(id);
+  leaveVoice(() => viewDoc(id));
 }
 
 function wordsFor({ type, number, customerName }: Doc, refusal: Refusal): RefusalWords {

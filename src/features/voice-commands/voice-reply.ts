@@ -1,4 +1,4 @@
-import { addDays } from '#core/days';
+import { addDays, isDay } from '#core/days';
 import { isObject } from '#core/text';
 import type {
   VoiceFields,
@@ -147,7 +147,7 @@ function readTime(value: unknown): string | null {
 
 /** A job on the 30th of February would stand on no day of the schedule. */
 function isPossibleDay(text: string): boolean {
-  return !/^\d{4}-\d\d-\d\d$/.test(text) || addDays(text, 0) === text;
+  return !isDay(text) || addDays(text, 0) === text;
 }
 
 function readNumber(value: unknown): number | null {

@@ -1,6 +1,7 @@
 import { fmtDate } from '#core/days';
 import { inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { counted } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { viewDoc } from '#features/documents/doc-viewer';
@@ -8,10 +9,10 @@ import { viewJob } from '#features/jobs/job-detail';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import { voice } from '#features/voice/voice-session';
 import { html, nothing } from '#ui/paint';
-import { closeScreen } from '#ui/screens';
 import { type CardRow, itemRows, rows, totalOf } from './voice-confirm-card';
 import { isDoc } from './voice-doc-checks';
 import { _voiceJobDesc } from './voice-labels';
+import { leaveVoice } from './voice-outcome';
 import { spokenFrequency } from './voice-times';
 
 /** What has become of a confirmed record, and the way to it. */
@@ -51,9 +52,8 @@ export function _voiceShowSavedCard(record: Job | Doc, notes: readonly string[])
 function voiceViewSaved(): void {
   const { _voiceSavedJobId: id, _voicePendingKindLast: kind } = voice;
   if (!id) return;
-  closeScreen('m-voice');
-  if (kind === 'job' || kind === 'jobdone') viewJob(id);
-  else viewDoc(id);
+  const isJob = kind === 'job' || kind === 'jobdone';
+  leaveVoice(() => (isJob ? viewJob(id) : viewDoc(id)));
 }
 
 function docCard(doc: Doc, notes: readonly string[]): SavedCard {
@@ -109,7 +109,7 @@ function jobCard(job: Job): SavedCard {
       customerOf(job),
       type,
       price > 0 && inCents(price),
-      extras > 0 && `${extras} extra line${extras === 1 ? '' : 's'}`,
+      extras > 0 && counted(extras, 'extra line'),
       seriesFreq && `Repeats every ${spokenFrequency(seriesFreq)}`,
     ],
     listsNotes: true,

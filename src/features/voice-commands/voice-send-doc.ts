@@ -3,7 +3,7 @@ import { amend, find } from '#data/records';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { _voiceSetStatus } from '#features/voice/voice-panel';
 import { sameTake, voice } from '#features/voice/voice-session';
-import { _aiProxy, textOf } from '#services/ai';
+import { _aiProxy, QUICK_MODEL, textOf } from '#services/ai';
 import { _voiceConfirmStart } from './voice-confirmation';
 import { refusalOf } from './voice-doc-checks';
 import { _voiceDocDesc } from './voice-labels';
@@ -77,7 +77,7 @@ async function askForGists(texts: readonly string[]): Promise<ReadonlyMap<string
   const content = `${GIST_REQUEST}\n${JSON.stringify(texts)}`;
   const reply = await _aiProxy(
     {
-      model: 'claude-haiku-4-5-20251001',
+      model: QUICK_MODEL,
       max_tokens: 400,
       temperature: 0,
       messages: [{ role: 'user', content }],

@@ -20,6 +20,7 @@ import type { VoiceFields } from '#features/voice/voice-intent';
 import type { SlotOffer } from '#features/voice/voice-pending';
 import { sameTake, voice } from '#features/voice/voice-session';
 import { movedTo } from './voice-slot-words';
+import { dayOf } from './voice-times';
 
 /**
  * Finds the place in the diary of what was booked by voice. A free time is taken as it was said; a
@@ -129,11 +130,6 @@ export function _voiceSlotWindow(fields: VoiceFields, spokenDay?: string): Searc
   const from = start < today ? today : start;
   const to = dayOf(fields.windowEnd);
   return { ...window, from, to: to && to >= from ? to : undefined };
-}
-
-/** A day as the AI gives them; undefined for anything else. */
-export function dayOf(text: string | null | undefined): string | undefined {
-  return text && /^\d{4}-\d\d-\d\d$/.test(text) ? text : undefined;
 }
 
 /** Has an address placed, so that the search can tell the drive to it. */

@@ -1,5 +1,6 @@
-import { isScheduledVisit, jobOccursOnDay, todayStr } from '#core/days';
+import { isScheduledVisit, jobOccursOnDay, localTimeStr, todayStr } from '#core/days';
 import { isClosed } from '#core/job-statuses';
+import { byText, counted } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -120,7 +121,7 @@ export function _voiceOrdinalJob<Stop extends DayStop>(
 }
 
 function _voiceNowHM(): string {
-  return new Date().toTimeString().slice(0, 5);
+  return localTimeStr(new Date());
 }
 
 /** Finds the one visit of a day that a request is about. Moving a job leaves site visits out. */
@@ -149,10 +150,8 @@ export function _voiceResolveTargetJob(
     const job = _voiceOrdinalJob(position, stops);
     if (job) return { job };
     if (!stops.length) return { err: `You have no customer stops on for ${dayWord}.` };
-    const count = stops.length === 1 ? '1 stop' : `${stops.length} stops`;
-    return {
-      err: `There is no ${position} customer stop ${dayWord} — you have ${count} on.`,
-    };
+    const count = counted(stops.length, 'stop');
+    return { err: `There is no ${position} customer stop ${dayWord} — you have ${count} on.` };
   }
 
   const found = withVisits
@@ -181,8 +180,14 @@ function jobsMeant(fields: VoiceFields): Job[] {
   return [];
 }
 
-function inDayOrder(a: DayStop, b: DayStop): number {
-  return byTime(a.time, b.time) || (a.id < b.id ? -1 : 1);
+interface Timed {
+  readonly id: string;
+  readonly time?: string;
+}
+
+/** By time, and always in the same order. */
+export function inDayOrder(a: Timed, b: Timed): number {
+  return byTime(a.time, b.time) || byText(a.id, b.id);
 }
 
 function descriptionOf(stop: DayStop): string | undefined {

@@ -1,5 +1,5 @@
 import { jobOccursOnDay, todayStr } from '#core/days';
-import { streetOf } from '#core/text';
+import { dotted, streetOf } from '#core/text';
 import type { Job, TimeEntry } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -7,6 +7,7 @@ import { viewJob } from '#features/jobs/job-detail';
 import {
   jobTimeMs,
   runningTimer,
+  timerEnabled,
   timerSessionMs,
   timerStart,
   timerStop,
@@ -20,7 +21,6 @@ import { _voiceJobDesc } from './voice-labels';
 import { type CardButton, endTake, giveUp, leaveVoice, outcomeCard } from './voice-outcome';
 import { _voiceChoose } from './voice-pick-list';
 import { _voiceResolveJobs } from './voice-records';
-import { _voiceTimerOff } from './voice-timer-off';
 
 /** A job's total is worth saying when earlier sessions make that much of it. */
 const EARLIER_MS = 60_000;
@@ -64,7 +64,7 @@ function _voiceTimerDoStart(job: Job): void {
         ? `Timer moved to ${name}. The other one’s stopped.`
         : `Timer started on ${name}.`,
     },
-    outcomeCard('Timer running', [[name, place].filter(Boolean).join(' · ')], [openJob(job)]),
+    outcomeCard('Timer running', [dotted(name, place)], [openJob(job)]),
   );
 }
 
@@ -123,6 +123,17 @@ function opens(transcript: string): boolean {
   voice._voiceState = 'idle';
   _voiceShowTranscript(transcript);
   return !_voiceTimerOff();
+}
+
+function _voiceTimerOff(): boolean {
+  if (timerEnabled()) return false;
+  endTake({
+    outcome: 'timer-disabled',
+    did: 'timer:disabled',
+    status: 'Job timer is off',
+    spoken: 'The job timer is switched off. Turn it on in Settings and I’ll time your jobs.',
+  });
+  return true;
 }
 
 interface SessionWords {

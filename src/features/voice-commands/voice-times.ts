@@ -1,4 +1,4 @@
-import { addDays, todayStr } from '#core/days';
+import { addDays, isDay, midnight, todayStr, weekdayOf } from '#core/days';
 import { toCents, toNumber } from '#core/numbers';
 
 /** Days, times and amounts: from the words of a request, and into words that can be read aloud. */
@@ -53,8 +53,18 @@ export function _voiceDayResolve(word: string | null | undefined): string | null
     case 'tomorrow':
       return addDays(today, 1);
     default:
-      return word && /^\d{4}-\d\d-\d\d$/.test(word) ? word : null;
+      return isDay(word) ? word : null;
   }
+}
+
+/** A day as the AI gives them; undefined for anything else. */
+export function dayOf(text: string | null | undefined): string | undefined {
+  return isDay(text) ? text : undefined;
+}
+
+/** The same for a time of day. */
+export function timeOf(text: string | null | undefined): string | undefined {
+  return text && /^(?:[01]\d|2[0-3]):[0-5]\d$/.test(text) ? text : undefined;
 }
 
 /** The next such weekday: never today. Null for any other word. */
@@ -127,12 +137,4 @@ function nearDay(day: string): string {
   const today = todayStr();
   if (day === today) return 'today';
   return day === addDays(today, 1) ? 'tomorrow' : '';
-}
-
-function weekdayOf(day: string): number {
-  return midnight(day).getDay();
-}
-
-function midnight(day: string): Date {
-  return new Date(`${day}T00:00:00`);
 }

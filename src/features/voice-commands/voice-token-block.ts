@@ -2,13 +2,12 @@ import { voice } from '#features/voice/voice-session';
 import { html, nothing, type Paintable } from '#ui/paint';
 
 /** The two words that send, to be read at arm's length; nothing while there are none. */
-export function tokenBlock(caption: string, otherwise: string): Paintable {
-  const token = voice._voiceToken;
-  if (!token) return nothing;
+export function tokenBlock(caption: string, otherwise = ''): Paintable {
+  if (!voice._voiceToken) return nothing;
   return html`<div class="voice-question">
     <p>${caption}</p>
-    <p id="voice-token">${token.a} ${token.b}</p>
-    <p>${otherwise}</p>
+    <p id="voice-token">${tokenWords()}</p>
+    ${otherwise ? html`<p>${otherwise}</p>` : nothing}
   </div>`;
 }
 

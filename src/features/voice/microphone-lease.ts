@@ -1,4 +1,4 @@
-import { guarded } from '#core/guard';
+import { guarded, messageOf } from '#core/guard';
 import { settled, wait } from '#core/waits';
 import { _dbg } from './voice-log';
 import { _wakeRearmNow, _wakeTeardownCapture } from './wake-capture';
@@ -58,8 +58,7 @@ async function stopNative(stop: () => Promise<unknown>): Promise<void> {
       await stop();
       answer = 'native wake stop resolved';
     } catch (failure) {
-      const reason = failure instanceof Error ? failure.message : String(failure);
-      answer = `native wake stop threw (may already be stopped): ${reason}`;
+      answer = `native wake stop threw (may already be stopped): ${messageOf(failure)}`;
     }
   };
   await settled(stopping(), LONGEST_STOP_MS);

@@ -74,6 +74,14 @@ export function levelOf(samples: Float32Array): number {
   return Math.sqrt(sum / samples.length);
 }
 
+/** Some platforms only run what is wired to the loudspeaker: at no volume, nothing is fed back. */
+export function runSilently(context: AudioContext, stream: MediaStream, node: AudioNode): void {
+  const silence = context.createGain();
+  silence.gain.value = 0;
+  context.createMediaStreamSource(stream).connect(node).connect(silence);
+  silence.connect(context.destination);
+}
+
 /** Brings the blocks of a stream to a lower rate: each sample is the mean of those in its span. */
 export class BlockAverager {
   /** Where the next sample begins, in samples of the block to come; zero or less. */

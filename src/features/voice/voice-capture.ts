@@ -1,5 +1,5 @@
 import { settled } from '#core/waits';
-import { BlockAverager, levelOf, SpeechLevels } from './speech-levels';
+import { BlockAverager, levelOf, runSilently, SpeechLevels } from './speech-levels';
 import { _dbg, _vlogGet, _vlogSet, _vlogStart } from './voice-log';
 import { stopListening } from './voice-listening';
 import { _voiceMicVisual, _voiceSetStatus } from './voice-panel';
@@ -106,11 +106,7 @@ function record(stream: MediaStream): void {
   });
   take.meter = setInterval(() => watchForStall(take), 1000);
 
-  // Some platforms only run what is wired to the loudspeaker: at no volume, nothing is fed back.
-  const silence = context.createGain();
-  silence.gain.value = 0;
-  context.createMediaStreamSource(stream).connect(processor).connect(silence);
-  silence.connect(context.destination);
+  runSilently(context, stream, processor);
 
   _vlogSet('mic', `webview-pcm @${rate}Hz`);
   voice._voiceState = 'listening';

@@ -1,4 +1,5 @@
 import { guarded } from '#core/guard';
+import { parseList } from '#core/text';
 import { readText, removeKey, writeText } from '#data/storage';
 import { copyText } from '#ui/copy-text';
 import { ask } from '#ui/dialogs';
@@ -51,7 +52,7 @@ export function _dbg(tag: string, message: unknown): void {
 }
 
 function _dbgAll(): DebugLine[] {
-  if (!_dbgMem.length) _dbgMem = storedList(_DBG_KEY);
+  if (!_dbgMem.length) _dbgMem = parseList(readText(_DBG_KEY));
   return _dbgMem;
 }
 
@@ -105,7 +106,7 @@ export function isTakeLogOpen(): boolean {
 }
 
 function _vlogAll(): TakeLog[] {
-  return storedList(_VLOG_KEY);
+  return parseList(readText(_VLOG_KEY));
 }
 
 export async function voiceLogCopy(): Promise<void> {
@@ -162,15 +163,6 @@ function takeLines(take: TakeLog, number: number): string[] {
     ...tok.map(({ heard, result }) => `  [tok] heard="${heard}" -> ${result}`),
     `  out: ${out || '(none)'}`,
   ];
-}
-
-function storedList<T>(key: string): T[] {
-  try {
-    const list: unknown = JSON.parse(readText(key) ?? '[]');
-    return Array.isArray(list) ? list : [];
-  } catch {
-    return [];
-  }
 }
 
 function now(): string {

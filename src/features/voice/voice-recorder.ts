@@ -1,4 +1,4 @@
-import { guarded } from '#core/guard';
+import { guarded, messageOf } from '#core/guard';
 import { plugin } from '#platform/browser-adapter';
 import type { VoiceRecorder, VoiceRecording } from '#platform/phone-plugins';
 import { toast } from '#ui/message-bar';
@@ -59,7 +59,7 @@ export async function _voiceStartWhisperPlugin(reason: string): Promise<void> {
   try {
     await phone.startRecording();
   } catch (failure) {
-    const message = `Couldn’t start recording: ${messageOf(failure)}`;
+    const message = `Couldn’t start recording: ${messageOf(failure, 'unknown error')}`;
     if (isOn()) refuse(message, message);
     return;
   }
@@ -89,7 +89,7 @@ export async function _voiceFinishWhisperPlugin(): Promise<void> {
     recording = (await _vrPlugin()?.stopRecording())?.value;
   } catch (failure) {
     if (!isOn()) return;
-    const message = `Recording failed: ${messageOf(failure)}`;
+    const message = `Recording failed: ${messageOf(failure, 'unknown error')}`;
     if (!voice._voiceExternalCapture) toast(message);
     endTake('Tap the mic and describe the job', '', message);
     return;
@@ -121,9 +121,8 @@ async function transcribe(audio: string, mime: string, duration: number): Promis
     else keepLateWords(words);
   } catch (failure) {
     if (!isOn()) return;
-    const reason = failure instanceof Error ? failure.message : '';
     failTranscription(
-      reason,
+      messageOf(failure, ''),
       'Transcription failed — check signal and try again',
       'Transcription failed',
     );
@@ -135,12 +134,8 @@ async function wavOf(audio: string, mime: string): Promise<{ audio: string; mime
   try {
     return { audio: await _wvToWavB64(_b64ToArrBuf(audio)), mime: 'audio/wav' };
   } catch (failure) {
-    const reason = messageOf(failure).slice(0, 100);
+    const reason = messageOf(failure, 'unknown error').slice(0, 100);
     _vlogSet('ai', `plugin wav convert failed (${reason}) — sent raw ${mime}`);
     return { audio, mime };
   }
-}
-
-function messageOf(failure: unknown): string {
-  return (failure instanceof Error && failure.message) || 'unknown error';
 }

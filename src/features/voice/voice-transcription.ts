@@ -1,3 +1,4 @@
+import { messageOf } from '#core/guard';
 import { parseObject } from '#core/text';
 import { efFetch } from '#data/backend-client';
 import { toast } from '#ui/message-bar';
@@ -62,7 +63,7 @@ async function transcribe(samples: Float32Array, duration: number): Promise<void
     words = await askForWords({ audio, mime: 'audio/wav', duration_ms: duration });
   } catch (failure) {
     if (!isOn()) return;
-    const reason = failure instanceof Error ? failure.message : '';
+    const reason = messageOf(failure, '');
     _vlogSet(
       'ai',
       `voice-stt fail: ${reason} | sent=audio/wav | bytes~${Math.round((samples.length * 2) / 1024)}KB | dur=${duration}ms`,

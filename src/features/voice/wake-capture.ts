@@ -1,5 +1,5 @@
 import { settled, wait } from '#core/waits';
-import { BlockAverager } from './speech-levels';
+import { BlockAverager, runSilently } from './speech-levels';
 import { micHeld, micOwner } from './microphone-lease';
 import { _dbg } from './voice-log';
 import { isIdle, voice } from './voice-session';
@@ -143,14 +143,11 @@ function listen(stream: MediaStream): void {
     if (capture !== mine) return;
     mine.lastFrameAt = Date.now();
     const samples = inputBuffer.getChannelData(0);
+    // Each block by itself: what is left over at its end is dropped.
     const averager = new BlockAverager(rate / ENGINE_RATE);
     _wakeFeed(averager.average(samples), () => void _wakeTrigger());
   });
-  // It only runs when it's wired to the loudspeaker, which must stay silent.
-  const silence = context.createGain();
-  silence.gain.value = 0;
-  context.createMediaStreamSource(stream).connect(processor).connect(silence);
-  silence.connect(context.destination);
+  runSilently(context, stream, processor);
 
   wakeWord._wakeActive = true;
   wakeWord._wakeWarmUntil = Date.now() + WARM_UP_MS;

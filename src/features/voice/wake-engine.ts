@@ -1,3 +1,4 @@
+import { messageOf } from '#core/guard';
 import { wait } from '#core/waits';
 import { _ortEnsure } from '#platform/browser-adapter';
 import {
@@ -70,7 +71,7 @@ async function load(): Promise<boolean> {
     wakeWord._wakeSetupErr = '';
     return true;
   } catch (failure) {
-    return fail(`Wake engine init failed — ${messageOf(failure, 140) || 'unknown'}`);
+    return fail(`Wake engine init failed — ${messageOf(failure).slice(0, 140)}`);
   }
 }
 
@@ -100,7 +101,7 @@ async function checkAsset(address: string): Promise<string> {
     const type = response.headers.get('Content-Type')?.split(';')[0] || '?';
     return `ok[${type},${response.headers.get('Content-Length') ?? '?'}]`;
   } catch (failure) {
-    return `ERR:${messageOf(failure, 40) || 'fetch failed'}`;
+    return `ERR:${messageOf(failure).slice(0, 40)}`;
   }
 }
 
@@ -134,11 +135,7 @@ async function loadModel(runtime: ModelRuntime, base: string, file: string): Pro
   }
   const { versions, wasm } = runtime.env;
   console.warn('[WAKE]', file, last, versions, wasm, base);
-  throw new Error(`${file}: ${messageOf(last, 140) || 'load failed'}`);
-}
-
-function messageOf(failure: unknown, length?: number): string {
-  return (failure instanceof Error ? failure.message : String(failure ?? '')).slice(0, length);
+  throw new Error(`${file}: ${messageOf(last).slice(0, 140)}`);
 }
 
 /** Takes in sound of the wake capture, and answers by `onPhrase` when the phrase was in it. */
