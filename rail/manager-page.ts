@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Markup, markup } from '#core/markup';
 import type { ManagerToOwner } from '#core/rail-events';
-import { fmtMoney } from '#core/text';
+import { dotted, fmtMoney } from '#core/text';
 import { siteFile } from '../backend/pages/site-files';
 import { seeOther, sitePage } from '../backend/pages/site-page';
 import { Refusal } from '../backend/refusal';
@@ -93,7 +93,7 @@ async function invitation(rail: Rail, token: string): Promise<Response> {
   const { name, trade, phone, email } = business;
   return sitePage(
     `Link with ${name || 'this business'}`,
-    markup`<p class="soft">${[trade, phone, email].filter(Boolean).join(' · ')}</p>
+    markup`<p class="soft">${dotted(trade, phone, email)}</p>
       <p>You can send them work orders, and their reports, quotes and invoices come back here.</p>
       <form method="post" action="/link">
         <input type="hidden" name="link" value="${token}" />
@@ -186,11 +186,10 @@ function orderField({ peer_name }: Connection, name: string, label: string): Mar
 
 function repair({ id }: Connection, repairId: string, log: LoggedEvent[]): Markup {
   const order = log.find(({ type }) => type === 'job.created')?.payload ?? {};
-  const place = [textOf(order.site_address), textOf(order.work_order_no)].filter(Boolean);
   const told = log.filter(({ type }) => type !== 'job.created').map(entry);
   return markup`<section class="panel">
     <h2>${textOf(order.job_summary) || 'Repair'}</h2>
-    <p class="soft">${place.join(' · ')}</p>
+    <p class="soft">${dotted(textOf(order.site_address), textOf(order.work_order_no))}</p>
     <ul class="rows">${told}</ul>
     <form method="post" action="/decision">
       <input type="hidden" name="id" value="${id}" />

@@ -1,4 +1,4 @@
-import { docTotal, isSettled } from '#core/money';
+import { owingOn } from '#core/document-figures';
 import { toCents, toNumber } from '#core/numbers';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import { changedVersion } from '#core/record-versions';
@@ -10,13 +10,6 @@ import { type CustomerLink, findCustomerLink } from './customer-links';
 
 /** `changed`: the page no longer showed what is owing, so nothing was charged. */
 type PaymentResult = 'paid' | 'declined' | 'changed';
-
-/** What is still owing on an invoice; 0 once it counts as paid. */
-export function balanceOf(doc: Partial<Doc>): number {
-  const total = docTotal(doc);
-  const paid = toNumber(doc.amountPaid);
-  return doc.status === 'paid' || isSettled(paid, total) ? 0 : toCents(total - paid);
-}
 
 /** The account that the business takes card payments into; undefined when it takes none now. */
 export async function chargeableAccount(
@@ -42,7 +35,7 @@ export async function payInvoice(
   const link = await findCustomerLink(query, 'invoice', token);
   if (!link || link.withdrawn) return 'changed';
   const doc = link.doc as Doc;
-  const balance = balanceOf(doc);
+  const balance = owingOn(doc);
   if (balance === 0) return 'paid';
   const account = await chargeableAccount(query, link);
   if (!account || balance < LEAST_CARD_PAYMENT || balance !== shownBalance) return 'changed';

@@ -1,11 +1,11 @@
 import { fmtDate } from '#core/days';
+import { owingOn } from '#core/document-figures';
 import { type Markup, markup } from '#core/markup';
 import { fmtMoney } from '#core/text';
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
 import { deliverMail } from '../mail/mail-delivery';
 import { type CustomerLink, findCustomerLink } from './customer-links';
-import { balanceOf } from './invoice-payment';
 
 /** How often an unpaid invoice is looked for. */
 export const ROUND_MS = 15 * 60_000;
@@ -19,7 +19,7 @@ export async function chaseOverdueInvoices(backend: Backend, now = new Date()): 
   const { query } = backend.database;
   for (const { token, recipient } of await overdueLinks(query, now)) {
     const link = await findCustomerLink(query, 'invoice', token);
-    if (!link || link.withdrawn || balanceOf(link.doc) === 0) continue;
+    if (!link || link.withdrawn || owingOn(link.doc) === 0) continue;
     if (await isTurnOf(query, link, now)) await chase(backend, link, recipient);
   }
 }
@@ -85,7 +85,7 @@ async function chase(backend: Backend, link: CustomerLink, recipient: string): P
 function letter({ business, doc }: CustomerLink, payPage: string): Markup {
   return markup`<p>Hi ${doc.customerName || 'there'},</p>
     <p>
-      Invoice ${doc.number} was due on ${fmtDate(doc.dueDate)}, and $${fmtMoney(balanceOf(doc))} is
+      Invoice ${doc.number} was due on ${fmtDate(doc.dueDate)}, and $${fmtMoney(owingOn(doc))} is
       still owing.
     </p>
     <p><a href="${payPage}">See the invoice and how to pay it</a></p>

@@ -1,5 +1,4 @@
-import { docTotal } from '#core/money';
-import { toCents } from '#core/numbers';
+import { shownTotal } from '#core/money';
 import type { Doc } from '#core/types';
 import type { Query } from '../database/database';
 
@@ -24,7 +23,7 @@ export async function addDraft(
   const [draft] = await query<{ id: string; number: string }>(
     `insert into outside.accounting_drafts (organisation, number, customer, total)
      values ($1, $2, $3, $4) returning id, number`,
-    [organisation, invoice.number ?? '', invoice.customerName, toCents(docTotal(invoice))],
+    [organisation, invoice.number ?? '', invoice.customerName, shownTotal(invoice)],
   );
   return draft!;
 }

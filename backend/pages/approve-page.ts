@@ -1,7 +1,7 @@
 import { fmtDate } from '#core/days';
+import { depositOf } from '#core/document-figures';
 import { type Markup, markup } from '#core/markup';
-import { docTotal } from '#core/money';
-import { toCents } from '#core/numbers';
+import { docTotal, shownTotal } from '#core/money';
 import { fmtMoney } from '#core/text';
 import type { Doc } from '#core/types';
 import type { Backend } from '../backend';
@@ -76,8 +76,8 @@ function thanks({ business, doc, approvedAt, timeZone }: CustomerLink): Markup {
 
 function deposit({ business, doc }: CustomerLink): Markup | string {
   // The stored amount may be older than the lines.
-  const amount = doc.items ? docTotal(doc) / 2 : doc.depositAmount;
-  if (!doc.depositRequired || !amount) return '';
+  const amount = doc.items ? depositOf(doc) : doc.depositRequired && doc.depositAmount;
+  if (!amount) return '';
   return markup`<section class="panel">
     <h2>50% deposit: $${fmtMoney(amount)}</h2>
     <p>Required before work begins.</p>
@@ -103,5 +103,5 @@ function dayAt(time: Date, timeZone: string): string {
 
 /** Rounded as everywhere: the owner's devices compare it with their own. */
 function totalOf(doc: Partial<Doc>): string {
-  return toCents(docTotal(doc)).toFixed(2);
+  return shownTotal(doc).toFixed(2);
 }

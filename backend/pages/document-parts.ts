@@ -1,4 +1,5 @@
 import { fmtDate } from '#core/days';
+import { gstLabel, scopeOf, UNITS } from '#core/document-lines';
 import { type Markup, markup } from '#core/markup';
 import { docSubtotal, docTotal, lineTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
@@ -6,8 +7,6 @@ import { fmtMoney, fmtPrice } from '#core/text';
 import type { Doc, LineItem } from '#core/types';
 import type { Business } from '../documents/customer-links';
 import { businessPage, sitePage } from './site-page';
-
-const UNITS: Record<string, string> = { hr: ' per hour', day: ' per day', m2: ' per m²' };
 
 /** The document as its customer sees it in the mail: whom and what it is for, and the money. */
 export function documentParts(doc: Partial<Doc>): Markup {
@@ -45,25 +44,20 @@ function lines(items: readonly LineItem[]): Markup {
 
 /** '4 × $95.00 per hour'; nothing for one item, whose amount says it all. */
 function unitPrice({ qty, price, unit = '' }: LineItem): Markup | string {
-  const per = UNITS[unit] ?? '';
+  const per = unit in UNITS && unit !== 'item' ? ` per ${UNITS[unit]}`.toLowerCase() : '';
   return toNumber(qty) === 1 && !per
     ? ''
     : markup`<span class="soft">${toNumber(qty)} × $${fmtPrice(price)}${per}</span>`;
 }
 
 /** What a customer sees who gets one price for the whole work. */
-function scope({ scope, items = [] }: Partial<Doc>): Markup {
+function scope(doc: Partial<Doc>): Markup {
   return markup`<h2>Scope of work</h2>
     ${
-      scope?.trim()
-        ? markup`<p class="typed">${scope.trim()}</p>`
+      doc.scope?.trim()
+        ? markup`<p class="typed">${doc.scope.trim()}</p>`
         : markup`<ul>
-            ${items.map(
-              ({ qty, desc }) =>
-                markup`<li>
-                  ${[0, 1].includes(toNumber(qty)) ? '' : `${toNumber(qty)} × `}${desc}
-                </li>`,
-            )}
+            ${scopeOf(doc).map((work) => markup`<li>${work}</li>`)}
           </ul>`
     }`;
 }
@@ -73,7 +67,7 @@ function totals(doc: Partial<Doc>): Markup {
   const paid = toNumber(doc.amountPaid);
   return markup`<dl class="totals">
     ${doc.bundle ? '' : amount('Subtotal', docSubtotal(doc))}
-    ${gst ? amount(doc.bundle ? 'Includes GST (10%)' : 'GST (10%)', gst) : ''}
+    ${gst ? amount(gstLabel(doc), gst) : ''}
     ${amount('Total', docTotal(doc), 'total')} ${paid ? amount('Paid', -paid) : ''}
   </dl>`;
 }

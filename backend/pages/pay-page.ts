@@ -1,10 +1,11 @@
+import { owingOn } from '#core/document-figures';
 import { type Markup, markup } from '#core/markup';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import { fmtMoney } from '#core/text';
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
 import { type Business, type CustomerLink, findCustomerLink } from '../documents/customer-links';
-import { balanceOf, chargeableAccount, payInvoice } from '../documents/invoice-payment';
+import { chargeableAccount, payInvoice } from '../documents/invoice-payment';
 import { TEST_CARDS } from '../outside/card-service';
 import { bankDetails, documentParts, unknownLink, withdrawnPage } from './document-parts';
 import { businessPage, seeOther } from './site-page';
@@ -44,7 +45,7 @@ async function invoicePage(query: Query, token: string, warning = ''): Promise<R
     business,
     `Invoice ${doc.number}`,
     markup`${warning ? markup`<p class="notice red" role="alert">${warning}</p>` : ''}
-    ${balanceOf(doc) > 0 ? await waysToPay(query, link) : thanks(business)} ${documentParts(doc)}`,
+    ${owingOn(doc) > 0 ? await waysToPay(query, link) : thanks(business)} ${documentParts(doc)}`,
     warning ? 409 : 200,
   );
 }
@@ -58,7 +59,7 @@ function thanks({ name }: Business): Markup {
 
 async function waysToPay(query: Query, link: CustomerLink): Promise<Markup> {
   const { business, doc, token } = link;
-  const balance = balanceOf(doc);
+  const balance = owingOn(doc);
   const byCard = balance >= LEAST_CARD_PAYMENT && !!(await chargeableAccount(query, link));
   const transfer = bankDetails(business, doc.number ?? '');
   return markup`<section class="panel">

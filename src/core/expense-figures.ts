@@ -1,5 +1,5 @@
 import { _localDay, todayStr } from './days';
-import { _inPeriod } from './money';
+import { _inPeriod, hasGst } from './money';
 import { toNumber } from './numbers';
 import type { Expense } from './types';
 
@@ -9,8 +9,8 @@ import type { Expense } from './types';
  */
 
 /** The GST that the business claims back: an eleventh of what was paid, where that held GST. */
-export function gstCredit({ gst, amount }: Pick<Expense, 'gst' | 'amount'>): number {
-  return gst === '10' ? toNumber(amount) / 11 : 0;
+export function gstCredit(expense: Pick<Expense, 'gst' | 'amount'>): number {
+  return hasGst(expense) ? toNumber(expense.amount) / 11 : 0;
 }
 
 /** The expenses of a period, both days included. One that is dated ahead counts from its day on. */

@@ -22,17 +22,27 @@ export function docSubtotal(doc: Priced): number {
   return sum;
 }
 
+/** Whether a document adds GST to its lines, and whether an expense holds some. */
+export function hasGst({ gst }: Pick<Doc, 'gst'>): boolean {
+  return gst === '10';
+}
+
 export function docGstTotal(doc: Priced): number {
-  return doc.gst === '10' ? docSubtotal(doc) * 0.1 : 0;
+  return hasGst(doc) ? docSubtotal(doc) * 0.1 : 0;
 }
 
 export function docTotal(doc: Priced): number {
   return docSubtotal(doc) + docGstTotal(doc);
 }
 
+/** The total as documents show it and as the customer pays it. */
+export function shownTotal(doc: Priced): number {
+  return toCents(docTotal(doc));
+}
+
 /** The GST as documents show it: rounded each on its own, subtotal and GST may miss the total by a cent. */
 export function shownGst(doc: Priced): number {
-  return toCents(toCents(docTotal(doc)) - toCents(docSubtotal(doc)));
+  return toCents(shownTotal(doc) - toCents(docSubtotal(doc)));
 }
 
 /** Whether an amount paid settles a total: half a cent short still does. */

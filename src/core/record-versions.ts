@@ -11,6 +11,14 @@ import type { Doc, Draft, StoredRecord } from './types';
  * Beside `_u` a record carries the times of what changed lately, `_when`: of a field (`status`), of
  * an entry that came or went (`items/l1`), of a field of an entry (`items/l1/price`) and of a list's
  * order (`items`). Everything else has the time under `*`.
+ *
+ * A job has the price 80 and the line l1 "Call-out" at 30. Two people change it apart:
+ *
+ *     at 110   price 90                   l1 "Call-out" at 35
+ *     at 120   price 95   status "done"   l1 "Weekend call-out" at 30   l2 "Tap" at 20
+ *     joined   price 95   status "done"   l1 "Weekend call-out" at 35   l2 "Tap" at 20
+ *
+ * Of the two new prices the later one stands, and so does the 35: whoever was later never changed it.
  */
 
 type Fields = Readonly<Record<string, unknown>>;

@@ -29,9 +29,21 @@ export function counted(count: number, word: string): string {
   return `${count} ${word}${count === 1 ? '' : 's'}`;
 }
 
+type Part = string | false | null | undefined;
+
 /** 'Fri 3 Oct · 2:30pm': the parts that say something, on one line. */
-export function dotted(...parts: readonly (string | false | null | undefined)[]): string {
+export function dotted(...parts: readonly Part[]): string {
   return parts.filter(Boolean).join(' · ');
+}
+
+/** The same with dashes: 'QT-001 — Mary Smith'. */
+export function dashed(...parts: readonly Part[]): string {
+  return parts.filter(Boolean).join(' — ');
+}
+
+/** The same with blanks, for words and for sentences. */
+export function spaced(...parts: readonly Part[]): string {
+  return parts.filter(Boolean).join(' ');
 }
 
 /** The part of an address before its first comma: where to go, without suburb and postcode. */

@@ -1,6 +1,6 @@
 import { toCents } from '#core/numbers';
 import type { ChangeLogEntry, Draft, LineItem } from '#core/types';
-import { sbUser } from './session';
+import { _who } from './session';
 
 /** The history that a record carries with it. Whoever logs also saves the record, a copy. */
 
@@ -65,7 +65,7 @@ export function logEventOn<T extends Logged>(
 
 function append<T extends Logged>(record: T, changes: readonly Change[], who?: string): T {
   if (!record || !changes.length) return record;
-  const author = { t: Date.now(), by: sbUser() ?? '', ...(who && { w: String(who) }) };
+  const author = { t: Date.now(), by: _who(), ...(who && { w: String(who) }) };
   const entries = changes.map((change) => ({ ...author, ...change }));
   (record as Draft<Logged>)._log = [...(record._log ?? []), ...entries].slice(-LOG_MAX);
   return record;

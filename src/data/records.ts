@@ -111,6 +111,10 @@ export function seed<Name extends ListName>(name: Name, record: RecordOf<Name>):
  * Saves a record that has the same id on every device. Somebody else may be making it as well: what
  * they set on it stays, unless it's set here too. What both of them start from is given as `base`, and
  * beats nothing.
+ *
+ * A day's reading: one notes `{ start: 100 }`, the other `{ end: 160 }`; it becomes
+ * `{ start: 100, end: 160 }`. An invoice that both build with the notes "": one writes "Thanks" on it,
+ * the other stores it later as it was built, with `{ notes: '' }` in `base`; "Thanks" stays.
  */
 export function putShared<Name extends ListName>(
   name: Name,

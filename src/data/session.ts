@@ -35,6 +35,11 @@ export function sbUser(): string | null {
   return SB_SESSION?.user?.id || null;
 }
 
+/** The same for the stamps of an event; '' when nobody is signed in. */
+export function _who(): string {
+  return sbUser() ?? '';
+}
+
 /**
  * The owner of the business data that the session works on. Null means refuse: falling back to the
  * person's own id would write a member's work where the business never finds it.

@@ -16,6 +16,10 @@ import { crewList } from './crew-roster';
  * made and as that one knows the job: two that change it apart from each other leave the phone with half
  * of it, and one that doesn't know yet that a job goes on takes it away. So what was told last is noted,
  * and told anew where the records have come to say something else.
+ *
+ * A job is at 9:00. The office moves it to 10:00 and tells the phone "10:00, Smith St"; the owner, who
+ * hasn't heard of that, corrects the address and tells it "9:00, Smyth St". The records join to "10:00,
+ * Smyth St", the phone was told "9:00, Smyth St" last: the next sweep tells it what the records say.
  */
 
 /** In place of a job's copy: the phone has it as finished, or not at all. */

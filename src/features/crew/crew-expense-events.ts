@@ -1,5 +1,6 @@
 import { localDayStr } from '#core/days';
 import { toNumber } from '#core/numbers';
+import { dashed } from '#core/text';
 import type { Expense } from '#core/types';
 import { find } from '#data/records';
 import { seedOdoReading } from '#features/travel/odometer-readings';
@@ -28,7 +29,7 @@ export function addExpense(event: CrewReport): boolean {
   const amount = paid.toFixed(2);
   const category = textOf(payload.category) || 'Materials & Supplies';
   const where = textOf(payload.where);
-  const note = [textOf(payload.what), where].filter(Boolean).join(' — ');
+  const note = dashed(textOf(payload.what), where);
   const job = find('jobs', textOf(payload.jobId));
   const expense: Expense = {
     id: `e_crew_${at}`,

@@ -1,7 +1,7 @@
 /** What people changed on a record, as its change log tells it. */
 import { toNumber } from '#core/numbers';
 import type { ChangeLogEntry, StoredRecord } from '#core/types';
-import { _byBit } from '#features/documents/doc-record';
+import { _byBit } from '#features/team/attribution';
 import type { DiaryEntry } from './diary-entry';
 
 const _LOG_FIELD_LABEL: Record<string, string> = {

@@ -1,11 +1,11 @@
 /** What a quote or an invoice adds to a diary. */
 import { docTotal, dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { dotted } from '#core/text';
+import { dotted, spaced } from '#core/text';
 import type { Doc, Photo, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
-import { _byBit, _byTxt } from '#features/documents/doc-record';
+import { _byBit, _byTxt } from '#features/team/attribution';
 import { _logRowsFor } from './diary-changes';
 import { _diaryDayTs, _diaryTs, type DiaryEntry, endOfDay, inOrder } from './diary-entry';
 
@@ -26,7 +26,7 @@ export function buildDocDiary(docId: string): DiaryEntry[] {
 export function lifeOf(doc: Doc): DiaryEntry[] {
   const { type, number, createdAt, sentAt, approvedAt, approvedBy } = doc;
   const isInvoice = type === 'invoice';
-  const name = [isInvoice ? 'Invoice' : 'Quote', number].filter(Boolean).join(' ');
+  const name = spaced(isInvoice ? 'Invoice' : 'Quote', number);
   const entries: DiaryEntry[] = [
     {
       ...(createdAt ? { ts: _diaryTs(createdAt) } : { ts: _diaryDayTs(doc.date), dateOnly: true }),
@@ -88,7 +88,7 @@ export function emailEntry(email: SentLogEntry, docType: SentLogEntry['docType']
     ts: _diaryTs(at),
     kind: 'email',
     hue: status === 'failed' ? 'red' : 'blue',
-    title: ['Email —', kind, docNumber].filter(Boolean).join(' '),
+    title: spaced('Email —', kind, docNumber),
     detail: dotted(`to ${to}`, subject, trouble),
     opens: { what: 'email', id },
   };

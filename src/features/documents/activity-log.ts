@@ -1,7 +1,7 @@
 import { fmtDate, localDayStr } from '#core/days';
 import type { Doc } from '#core/types';
+import { _byBit } from '#features/team/attribution';
 import { html, nothing, type Paintable } from '#ui/paint';
-import { _byBit } from './doc-record';
 
 interface Step {
   title: string;

@@ -1,5 +1,5 @@
 /** What customers have approved on the web, taken into the quotes. */
-import { docTotal, dollars } from '#core/money';
+import { dollars, shownTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc } from '#core/types';
 import { sbFetch, sbHeaders } from '#data/backend-client';
@@ -80,12 +80,12 @@ function awaitsApproval({ type, status, approvalToken, invoicedId }: Doc): boole
 function isApprovedAtAnotherPrice(doc: Doc): boolean {
   const { type, status, approvedExternal, approvedTotal, invoicedId } = doc;
   if (type !== 'quote' || status !== 'approved' || !approvedExternal || invoicedId) return false;
-  return approvedTotal !== undefined && approvedTotal !== toCents(docTotal(doc));
+  return approvedTotal !== undefined && approvedTotal !== shownTotal(doc);
 }
 
 /** An approval holds for the price that the customer saw. */
 function takeApproval(quote: Doc, { approved_at: approvedAt, approved_total }: ApprovalRow): void {
-  const total = toCents(docTotal(quote));
+  const total = shownTotal(quote);
   const approvedTotal = approved_total === null ? total : toCents(toNumber(approved_total));
   if (approvedTotal === total) {
     const status = 'approved' as const;

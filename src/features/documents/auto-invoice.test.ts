@@ -86,6 +86,7 @@ test('an offer is stored when it is taken, under a number that is still free', (
   const invoice = lists.docs[2];
   expect(lists.docs).toHaveLength(3);
   expect(invoice.number).toBe('INV-002');
+  expect(invoice._log?.map(({ a }) => a)).toEqual(['new']);
   expect(lists.docs[0].invoicedId).toBe(invoice.id);
   expect(lists.jobs[0].status).toBe('invoiced');
   vi.runAllTimers();

@@ -1,10 +1,10 @@
 /** Offers the invoice of a job that has just been finished: to send, to edit first, or to skip. */
+import { unpricedCrewLineIdx } from '#core/document-lines';
 import { guarded } from '#core/guard';
 import { docTotal, dollars, lineTotal } from '#core/money';
 import { streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
-import { lists } from '#data/lists';
-import { find, putShared } from '#data/records';
+import { find } from '#data/records';
 import { coachIntercept } from '#features/coach/coach-marks';
 import { setJobStatus } from '#features/jobs/job-status';
 import { railJobForDoc } from '#features/rail/manager-reports';
@@ -15,15 +15,15 @@ import { leadOn } from '#ui/next-screen';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
+import { _stampQuoteInvoiced } from './billed-work';
 import { editDoc } from './doc-editor';
 import { checkPhotosWarning } from './doc-preview';
 import { recipientOf } from './doc-recipient';
-import { _stampQuoteInvoiced, unpricedCrewLineIdx } from './doc-record';
-import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
 import { buildInvoiceFromJob, invoicesOfJob, mayBeBilled } from './invoice-from-job';
 import { missingDetails } from './missing-details';
 import { emailWithPDF } from './send-document';
+import { storeOffered } from './store-document';
 
 export const autoInvoice = {
   /** Set by a voice dialogue that offers the next invoice itself. */
@@ -166,16 +166,8 @@ function takeOffer(invoice: Doc): boolean {
     viewDoc(other.id);
     return false;
   }
-  const isTaken = lists.docs.some(({ number }) => number === invoice.number);
+  storeOffered(invoice);
   const job = find('jobs', invoice.jobId);
-  const taken: Doc = {
-    ...invoice,
-    ...(isTaken && { number: freshDoc('invoice').number }),
-    // A photo may have been uploaded since: only the job has heard of its address.
-    ...(job && { photos: job.photos ?? [] }),
-  };
-  putShared('docs', taken, taken);
-  _stampQuoteInvoiced(invoice);
   if (job) guarded('invoiced job', () => setJobStatus(job, 'invoiced'));
   return true;
 }

@@ -1,4 +1,5 @@
 /** The links by which customers approve quotes and pay invoices. */
+import { depositOf } from '#core/document-figures';
 import { parseList } from '#core/text';
 import type { Doc } from '#core/types';
 import { sbFetch, sbHeaders } from '#data/backend-client';
@@ -9,7 +10,6 @@ import { dataOwner, uidKey } from '#data/session';
 import { readText, writeText } from '#data/storage';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
-import { depositOf } from './doc-figures';
 
 /** Whether the backend knows a link by now; `queued` when it couldn't be asked and will be later. */
 type Registered = boolean | 'queued';

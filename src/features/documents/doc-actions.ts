@@ -16,11 +16,11 @@ import { railCreds } from '#features/rail/rail-connections';
 import { scheduleQuoteNow } from '#features/schedule/work-lists';
 import type { Action } from '#ui/action-bar';
 import { closeScreen } from '#ui/screens';
+import { invoiceOfQuote } from './billed-work';
 import { editDoc } from './doc-editor';
 import { duplicateDoc, markApproved, markSent, toInvoice } from './doc-lifecycle';
 import { previewInApp } from './doc-preview';
 import { recipientOf } from './doc-recipient';
-import { invoiceOfQuote } from './doc-record';
 import { scheduleFromQuote } from './schedule-approved';
 import { emailWithPDF } from './send-document';
 

@@ -1,6 +1,6 @@
 /** Opens the quote and invoice form and adapts it to what is written there. */
 import { fmtShort, todayStr } from '#core/days';
-import { docTotal } from '#core/money';
+import { depositOf } from '#core/document-figures';
 import { toNumber } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
 import { TRADE_SCOPES } from '#core/trades';
@@ -203,9 +203,11 @@ export function saveFromSecondButton(): void {
 }
 
 export function updateDepositDisplay(): void {
-  const total = docTotal({ items: draft.lineItems, gst: control('d-gst').value });
-  element('d-deposit').hidden = !control('d-deposit-req').checked;
-  paint('d-deposit', `Deposit required: $${fmtMoney(total / 2)}`);
+  const depositRequired = control('d-deposit-req').checked;
+  const priced = { items: draft.lineItems, gst: control('d-gst').value };
+  const deposit = depositOf({ type: 'quote', depositRequired, ...priced });
+  element('d-deposit').hidden = !depositRequired;
+  paint('d-deposit', `Deposit required: $${fmtMoney(deposit)}`);
 }
 
 /** Whether the client sees the scope of work and one price in place of the lines. */

@@ -1,3 +1,5 @@
+import { dueDay, isPaidInvoice, owingOn } from '#core/document-figures';
+import { gstLabel, scopeOf } from '#core/document-lines';
 import { type Markup, markup, type MarkupValue } from '#core/markup';
 import { dollars, lineTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
@@ -19,7 +21,6 @@ import {
   table,
   WARM_TINT,
 } from '#services/mail-parts';
-import { balanceDue, dueDay, isPaidInvoice, scopeOf } from './doc-figures';
 
 interface Amounts {
   subtotal: number;
@@ -68,8 +69,8 @@ function totals(doc: Doc, { subtotal, gst, total }: Amounts): Markup[] {
   if (gst > 0) {
     rows.push(
       doc.bundle
-        ? row(`Includes GST (10%): ${dollars(gst)}`, `${CELL};text-align:right`)
-        : pairRow('GST (10%)', dollars(gst), CELL),
+        ? row(`${gstLabel(doc)}: ${dollars(gst)}`, `${CELL};text-align:right`)
+        : pairRow(gstLabel(doc), dollars(gst), CELL),
     );
   }
   const large = `font-size:22px;color:${GOLD_TEXT}`;
@@ -84,14 +85,14 @@ function totals(doc: Doc, { subtotal, gst, total }: Amounts): Markup[] {
 function settlement(doc: Doc, total: number, amount: typeof pairRow): Markup[] {
   const paid = toNumber(doc.amountPaid);
   const paidRow = amount('Paid', `-${dollars(paid)}`, `${CELL};color:${GREEN}`);
-  if (isPaidInvoice(doc, total)) return [paidRow, paidInFull(doc)];
+  if (isPaidInvoice(doc)) return [paidRow, paidInFull(doc)];
   const due = dueDay(doc);
   const amber = `${CELL};background:${AMBER_TINT}`;
   const dueRow = doc.bundle
     ? row(`Due ${due}`, `${amber};text-align:right`)
     : pairRow('Due Date', due, amber, `font-weight:bold;color:${RED}`);
   if (paid <= 0) return [dueRow];
-  const balance = dollars(Math.max(0, balanceDue(doc, total)));
+  const balance = dollars(owingOn(doc));
   return [paidRow, amount('Balance Due', balance, `${CELL};font-weight:bold`), dueRow];
 }
 

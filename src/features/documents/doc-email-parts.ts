@@ -1,3 +1,11 @@
+import {
+  balanceDue,
+  depositOf,
+  dueDay,
+  isPaidInvoice,
+  issueDay,
+  kindOf,
+} from '#core/document-figures';
 import { joined, type Markup, markup, type MarkupValue } from '#core/markup';
 import { dollars } from '#core/money';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
@@ -5,6 +13,7 @@ import type { Doc, Photo } from '#core/types';
 import { BIZ } from '#data/business';
 import { find } from '#data/records';
 import { generatePhotoGalleryLink } from '#features/photos/photo-gallery-link';
+import { _docLicences } from '#features/settings/licences';
 import { approvalURL, payURL } from './customer-links';
 import {
   block,
@@ -22,8 +31,6 @@ import {
   table,
   WARM_TINT,
 } from '#services/mail-parts';
-import { balanceDue, depositOf, dueDay, isPaidInvoice, issueDay, kindOf } from './doc-figures';
-import { _docLicences } from './doc-record';
 
 export function letterhead(): Markup[] {
   const muted = 'margin:4px 0 0;font-size:13px;color:#3f3310';
@@ -47,15 +54,12 @@ function listed(texts: readonly string[], style: string): Markup[] {
   return texts.filter(Boolean).map((text) => line(text, style));
 }
 
-export function banner(doc: Doc, total: number): Markup[] {
+export function banner(doc: Doc): Markup[] {
   const badge = markup`<span style="display:inline-block;margin-left:8px;padding:2px 8px;border-radius:4px;background:${GREEN};color:#ffffff;letter-spacing:0;text-transform:none">✓ Paid</span>`;
   const muted = 'margin:0 0 4px;font-size:13px;color:#c4c4c4';
   return [
     block([
-      line(
-        [kindOf(doc), isPaidInvoice(doc, total) && badge],
-        `font-size:12px;color:${GOLD};${CAPITALS}`,
-      ),
+      line([kindOf(doc), isPaidInvoice(doc) && badge], `font-size:12px;color:${GOLD};${CAPITALS}`),
       line(doc.number, 'margin:6px 0 0;font-size:24px;font-weight:bold;color:#ffffff'),
     ]),
     block(
@@ -78,10 +82,10 @@ export function greeting(doc: Doc): Markup[] {
 }
 
 /** What the customer can do at once. */
-export function actions(doc: Doc, total: number): Markup[] {
+export function actions(doc: Doc): Markup[] {
   const buttons: Markup[] = [];
   if (doc.type === 'invoice') {
-    const balance = balanceDue(doc, total);
+    const balance = balanceDue(doc);
     if (balance >= LEAST_CARD_PAYMENT) {
       const label = `💲 Pay Now — ${dollars(balance)}`;
       buttons.push(button(label, payURL(doc.payToken ?? ''), 'background:#635bff;color:#ffffff'));

@@ -1,3 +1,4 @@
+import { dueDay } from '#core/document-figures';
 import { OUTBOUND_MARKER } from '#core/document-marker';
 import { joined, type Markup, type MarkupValue } from '#core/markup';
 import { dollars } from '#core/money';
@@ -17,7 +18,6 @@ import {
   letterhead,
   review,
 } from './doc-email-parts';
-import { dueDay } from './doc-figures';
 
 /** The plain twin of the branded e-mail, for share sheets and mail links. */
 export function emailBody(doc: Doc, _subtotal: number, _gst: number, total: number): string {
@@ -50,9 +50,9 @@ export function buildHtmlEmail(doc: Doc, subtotal: number, gst: number, total: n
   };
   const content = [
     row(letterhead(), `padding:20px;background:${GOLD}`),
-    row(banner(doc, total), `padding:16px 20px;background:${INK}`),
+    row(banner(doc), `padding:16px 20px;background:${INK}`),
     section(greeting(doc)),
-    section(actions(secured, total)),
+    section(actions(secured)),
     section(linesTable(doc, { subtotal, gst, total })),
     section(depositBox(doc)),
     section(howToPay(doc)),

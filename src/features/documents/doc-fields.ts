@@ -1,4 +1,5 @@
 /** Between the document form's controls and the fields of a document. */
+import { hasGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, DocStatus, DocType, Draft } from '#core/types';
 import { fillTexts, readTexts } from '#ui/form-texts';
@@ -27,7 +28,7 @@ export function fillDocForm(doc: Partial<Doc>): void {
   control('d-type').value = doc.type === 'invoice' ? 'invoice' : 'quote';
   control('d-date').value = doc.date ?? '';
   control('d-jobid').value = doc.jobId ?? '';
-  control('d-gst').value = doc.gst === '10' ? '10' : '0';
+  control('d-gst').value = hasGst(doc) ? '10' : '0';
   control('d-visit').value = doc.visitDate ?? '';
   control('d-visit-time').value = doc.visitTime ?? '';
   control('d-paid').value = String(doc.amountPaid || '');

@@ -57,9 +57,10 @@ test('a quote becomes one draft invoice of its own and is tied to it', () => {
     jobId: 'j_1',
     items: quote.items,
   });
-  for (const field of ['approvalToken', 'sentAt', 'invoicedId', '_log']) {
+  for (const field of ['approvalToken', 'sentAt', 'invoicedId']) {
     expect(invoice).not.toHaveProperty(field);
   }
+  expect(invoice._log?.map(({ a }) => a)).toEqual(['new']);
 
   toInvoice('d_1');
   expect(lists.docs).toHaveLength(2);

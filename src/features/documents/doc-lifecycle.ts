@@ -2,23 +2,25 @@
 import { draftOf } from '#core/record-versions';
 import type { Doc, DocStatus, DocType, Draft, Job } from '#core/types';
 import { logEventOn } from '#data/change-log';
+import { _who } from '#data/session';
 import { logEvent } from '#data/usage-events';
-import { find, put, putShared } from '#data/records';
+import { find, put } from '#data/records';
 import { unfinished } from '#features/jobs/unfinished-jobs';
 import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
+import { _stampQuoteInvoiced, invoiceOfQuote } from './billed-work';
 import { generateApprovalToken } from './customer-links';
 import { offerInvoice } from './auto-invoice';
 import { draft } from './doc-draft';
 import { editDoc, newDoc, setBundle } from './doc-editor';
 import { renderLI } from './doc-lines';
-import { _stampQuoteInvoiced, _who, invoiceOfQuote } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
 import { buildInvoiceFromJob, firstInvoiceId, invoiceOfJob } from './invoice-from-job';
 import { scheduleFromQuote, scheduleLinkedJob } from './schedule-approved';
+import { storeBuilt } from './store-document';
 
 /** Left from a job's screen, it has closed by then. */
 const INVOICE_DELAY_MS = 250;
@@ -82,11 +84,10 @@ export function toInvoice(docId: string): void {
     return;
   }
   const copy = copyOf(quote, 'invoice', ['invoicedId']);
-  const invoice = { ...copy, id: firstInvoiceId(quote) ?? copy.id, quoteIds: [quote.id] };
-  putShared('docs', invoice, invoice);
-  _stampQuoteInvoiced(invoice);
+  const id = firstInvoiceId(quote) ?? copy.id;
+  storeBuilt({ ...copy, id, quoteIds: [quote.id] });
   closeScreen('m-docd');
-  viewDoc(invoice.id);
+  viewDoc(id);
 }
 
 /** A new draft for the same customer and work: no visit, no job, nothing paid. */

@@ -1,4 +1,5 @@
 /** The lines of the document editor, drawn from its working copy. */
+import { UNITS, unpricedCrewLineIdx } from '#core/document-lines';
 import { posNum } from '#core/text';
 import type { Draft, LineItem } from '#core/types';
 import { crewLabel } from '#features/crew/crew-roster';
@@ -9,12 +10,9 @@ import { element, html, ifDefined, live, paint, repeat, type TemplateResult } fr
 import { iconButton } from '#ui/parts';
 import { draft } from './doc-draft';
 import { docType } from './doc-editor';
-import { unpricedCrewLineIdx } from './doc-record';
 import { genLineReword, isRewording } from './doc-wording';
 import { openCalc } from './price-calculator';
 import { openProductPicker } from './saved-items';
-
-const UNITS: Record<string, string> = { item: 'Item', hr: 'Hour', day: 'Day', m2: 'm²' };
 
 export function lineItemsBlock(): TemplateResult {
   return html`<div class="section-head"><h2>Line Items</h2></div>

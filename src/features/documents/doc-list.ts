@@ -1,5 +1,6 @@
 /** The Quotes tab: two money figures, the filter chips and the list of quotes and invoices. */
 import { daysBetween, fmtDate, todayStr } from '#core/days';
+import { dueDay, owingOn } from '#core/document-figures';
 import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { fmtMoney } from '#core/text';
@@ -12,7 +13,6 @@ import { paintCards } from '#ui/long-list';
 import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { badgeCls } from '#ui/parts';
 import { newDoc } from './doc-editor';
-import { dueDay } from './doc-figures';
 import {
   applyChip,
   type DocChip,
@@ -122,9 +122,8 @@ function paintFigures(): void {
   let paid = 0;
   for (const doc of lists.docs) {
     if (doc.type !== 'invoice' || doc.status === 'cancelled') continue;
-    const received = toNumber(doc.amountPaid);
-    paid += received;
-    if (doc.status !== 'paid') owed += Math.max(0, docTotal(doc) - received);
+    paid += toNumber(doc.amountPaid);
+    owed += owingOn(doc);
   }
   paint('docs-owed', `$${WHOLE_DOLLARS.format(owed)}`);
   paint('docs-paid', `$${WHOLE_DOLLARS.format(paid)}`);

@@ -1,9 +1,9 @@
 /** What a saved form means for a document's money: the payments behind it and its status. */
-import { docTotal, isSettled } from '#core/money';
+import { SETTLEMENT, standingPayments } from '#core/document-figures';
+import { docTotal, isSettled, shownTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Doc, Draft, Payment } from '#core/types';
-import { SETTLEMENT, standingPayments } from './doc-figures';
-import { _who } from './doc-record';
+import { _who } from '#data/session';
 
 /**
  * Keeps an invoice's status in line with its money: paid exactly when the money covers the total.
@@ -99,10 +99,10 @@ function corrected(payment: Draft<Payment>): Draft<Payment> {
  */
 export function matchApproval(quote: Draft<Doc>, before: Doc | null): void {
   if (quote.type !== 'quote' || quote.invoicedId) return;
-  const total = toCents(docTotal(quote));
+  const total = shownTotal(quote);
   if (quote.status === 'approved' && quote.approvedExternal) {
     // Older approvals don't say their price: it's the one that the quote had until now.
-    quote.approvedTotal ??= toCents(docTotal(before ?? quote));
+    quote.approvedTotal ??= shownTotal(before ?? quote);
     if (quote.approvedTotal !== total) quote.status = 'sent';
   } else if (quote.status === 'sent' && quote.approvedTotal === total) {
     quote.status = 'approved';

@@ -1,26 +1,18 @@
 /** A quote or invoice on the screen, laid out the way the customer sees it. */
 import { fmtShort } from '#core/days';
+import { depositOf, dueDay, issueDay, kindOf, owingOn, paymentsMade } from '#core/document-figures';
+import { gstLabel, scopeOf, taxCode, unitPrice } from '#core/document-lines';
 import { docSubtotal, docTotal, dollars, lineTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { paymentLabel } from '#core/payment-methods';
 import type { Doc, Job, LineItem } from '#core/types';
 import { BIZ } from '#data/business';
 import { siteContactHTML } from '#features/schedule/site-contact';
+import { _docLicences } from '#features/settings/licences';
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { eventTime } from './activity-log';
-import {
-  balanceDue,
-  depositOf,
-  dueDay,
-  issueDay,
-  kindOf,
-  paymentsMade,
-  scopeOf,
-  unitPrice,
-} from './doc-figures';
 import { savedCustomer } from './doc-recipient';
-import { _docLicences } from './doc-record';
 
 /** `job` is the job that the document is linked to, while that exists. */
 export function docPaper(doc: Doc, job: Job | undefined): TemplateResult {
@@ -99,14 +91,13 @@ function billTo(doc: Doc, job: Job | undefined): TemplateResult {
 }
 
 function lineItems(doc: Doc): TemplateResult {
-  const tax = doc.gst === '10' ? 'GST' : 'FRE';
   const line = (item: LineItem) =>
     html`<li>
       <p class="as-typed">${item.desc}</p>
       <div class="paper-strip">
         <span>Qty: ${item.qty}</span>
         <span>Unit: ${unitPrice(item, '$')}</span>
-        <span class="tax">${tax}</span>
+        <span class="tax">${taxCode(doc)}</span>
         <b>${dollars(lineTotal(item))}</b>
       </div>
     </li>`;
@@ -134,7 +125,7 @@ function totals(doc: Doc, isInvoice: boolean): TemplateResult {
       <dd>${amount}</dd>
     </div>`;
   const beforeTotal = doc.bundle
-    ? gst > 0 && row('Includes GST (10%)', dollars(gst))
+    ? gst > 0 && row(gstLabel(doc), dollars(gst))
     : [row('Subtotal', dollars(docSubtotal(doc))), row('Tax', dollars(gst))];
   return html`<dl class="totals paper-totals">
     ${beforeTotal || nothing} ${row('Total', dollars(total), 'total')}
@@ -144,11 +135,7 @@ function totals(doc: Doc, isInvoice: boolean): TemplateResult {
         : nothing
     }
     ${isInvoice ? paymentRows(doc) : nothing}
-    ${
-      isInvoice
-        ? row('Balance due', dollars(Math.max(0, balanceDue(doc, total))), 'marked')
-        : nothing
-    }
+    ${isInvoice ? row('Balance due', dollars(owingOn(doc)), 'marked') : nothing}
   </dl>`;
 }
 

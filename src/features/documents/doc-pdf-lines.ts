@@ -1,3 +1,4 @@
+import { scopeLine, taxCode, unitPrice, UNITS } from '#core/document-lines';
 import { lineTotal } from '#core/money';
 import { toCents } from '#core/numbers';
 import type { Doc, LineItem } from '#core/types';
@@ -18,7 +19,6 @@ import {
   type Sheet,
 } from '#services/pdf-page';
 import { _pdfWrap, write, type Look } from '#services/pdf-text';
-import { scopeLine, unitPrice } from './doc-figures';
 
 /** Left edges of the table's columns. */
 const COLUMNS = {
@@ -34,12 +34,10 @@ const SCOPE_WIDTH = 172;
 /** Lines of a scope text that surely fit on one page. */
 const LINES_A_PAGE = 55;
 
-const UNITS: Record<string, string> = { hr: 'Hour', day: 'Day', m2: 'm²' };
-
 /** The priced lines of a document. */
 export function lineTable(sheet: Sheet, doc: Doc): void {
   tableHeader(sheet);
-  for (const item of doc.items ?? []) tableRow(sheet, item, doc.gst === '10' ? 'GST' : 'FRE');
+  for (const item of doc.items ?? []) tableRow(sheet, item, taxCode(doc));
 }
 
 function tableHeader(sheet: Sheet): void {
@@ -80,7 +78,7 @@ function tableRow(sheet: Sheet, item: LineItem, tax: string): void {
 function tableFigures({ pdf, y }: Sheet, item: LineItem, tax: string): void {
   const cell = (value: unknown, left: number, size = 8): void =>
     write(pdf, value, left + INSET, y + 4, { size, colour: MID_GREY });
-  cell(UNITS[item.unit ?? ''] ?? 'Item', COLUMNS.unit);
+  cell(UNITS[item.unit ?? ''] ?? UNITS.item, COLUMNS.unit);
   cell(item.qty, COLUMNS.quantity);
   cell(unitPrice(item), COLUMNS.price);
   cell(tax, COLUMNS.tax, 7.5);

@@ -1,5 +1,6 @@
 import { fmtShort } from '#core/days';
-import { docTotal, dollars } from '#core/money';
+import { balanceDue, depositOf, dueDay, paymentsMade } from '#core/document-figures';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { paymentLabel } from '#core/payment-methods';
 import type { Doc } from '#core/types';
@@ -16,7 +17,6 @@ import {
   type Sheet,
 } from '#services/pdf-page';
 import { type Colour, type Look, write } from '#services/pdf-text';
-import { balanceDue, depositOf, dueDay, paymentsMade } from './doc-figures';
 
 const BANK_COLUMN = 19;
 const PAYID_COLUMN = 95;
@@ -74,7 +74,7 @@ export function howToPay(sheet: Sheet, doc: Doc): void {
   };
   pair('Invoice number: ', 50, doc.number, 77);
   pair('Due date: ', 105, fmtShort(dueDay(doc)), 123);
-  pair('Balance due: ', 145, dollars(balanceDue(doc, docTotal(doc))), 170);
+  pair('Balance due: ', 145, dollars(balanceDue(doc)), 170);
   paymentDetails(sheet, doc.number);
 }
 

@@ -1,10 +1,12 @@
 import { fmtShort } from '#core/days';
+import { balanceDue, dueDay, isPaidInvoice, issueDay, kindOf } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { docSubtotal, docTotal, dollars, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
 import { find } from '#data/records';
+import { _docLicences } from '#features/settings/licences';
 import {
   askFor,
   BODY_GREY,
@@ -25,10 +27,8 @@ import {
 import { _pdfWrap, type Colour, type Look, MM_PER_POINT, widthOf, write } from '#services/pdf-text';
 import type { jsPDF } from 'jspdf';
 import { approvalURL } from './customer-links';
-import { balanceDue, dueDay, isPaidInvoice, issueDay, kindOf } from './doc-figures';
 import { lineTable, scopeOfWork } from './doc-pdf-lines';
 import { deposit, howToPay, paymentsReceived } from './doc-pdf-payment';
-import { _docLicences } from './doc-record';
 
 /** The square that the logo has at the top left, in mm. */
 const LOGO_SIZE = 24;
@@ -40,7 +40,7 @@ export async function buildPDF(doc: Doc): Promise<jsPDF> {
   const sheet = await newSheet({ title: doc.number, drawFooter });
   const { pdf } = sheet;
   letterhead(sheet);
-  if (isPaidInvoice(doc, docTotal(doc))) guarded('paid watermark', () => paidWatermark(pdf));
+  if (isPaidInvoice(doc)) guarded('paid watermark', () => paidWatermark(pdf));
   titleRow(sheet, doc);
   billTo(sheet, doc);
   if (doc.bundle) scopeOfWork(sheet, doc);
@@ -68,7 +68,7 @@ function footer(sheet: Sheet, doc: Doc): void {
   rule(sheet, 285, RULE_GREY);
   write(pdf, `Page ${page}`, sheet.left, 289, look);
   if (doc.type === 'invoice') {
-    const balance = dollars(balanceDue(doc, docTotal(doc)));
+    const balance = dollars(balanceDue(doc));
     write(pdf, `Invoice no: ${doc.number}`, 85, 289, { ...look, width: 38 });
     write(pdf, `Due date: ${fmtShort(dueDay(doc))}`, 125, 289, look);
     write(pdf, `Balance due: ${balance}`, sheet.right, 289, { ...look, align: 'right' });
@@ -193,7 +193,7 @@ function totals(sheet: Sheet, doc: Doc): number {
   if (doc.type !== 'invoice') return 23;
   row(15, 'Total paid', toNumber(doc.amountPaid));
   box(sheet, 165, y + 17, 30, 7, HIGHLIGHT);
-  row(21, 'Balance due', balanceDue(doc, total), { size: 10, style: 'bold', colour: INK });
+  row(21, 'Balance due', balanceDue(doc), { size: 10, style: 'bold', colour: INK });
   return 34;
 }
 

@@ -2,6 +2,7 @@
  * Mends documents that older versions, two devices or an interrupted flow left inconsistent. Each
  * pass changes only what its rule names.
  */
+import { SETTLEMENT, standingPayments } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { docTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
@@ -11,9 +12,9 @@ import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { advanceSeries } from '#features/jobs/job-series';
-import { SETTLEMENT, standingPayments } from './doc-figures';
+import { isProgressPayment } from './billed-work';
 import { correctionId } from './doc-money';
-import { _docCreatedTs, counter, isProgressPayment } from './doc-record';
+import { counter } from './doc-start';
 
 /**
  * Ties quotes to the invoice that bills them: one that was deleted and came back, since somebody was
@@ -161,4 +162,9 @@ function missedInvoice(job: Job, invoice: Doc): boolean {
 function sentTime(invoice: Doc): number {
   const payment = invoice._log?.find(({ a }) => a === 'part-paid');
   return Date.parse(invoice.sentAt ?? '') || (payment?.t ?? _docCreatedTs(invoice));
+}
+
+/** When a document was created, for ordering. Only older ones lack the stamp. */
+function _docCreatedTs(doc: Doc): number {
+  return Date.parse(doc.createdAt ?? '') || Number(/^d_(\d+)/.exec(doc.id)?.[1] ?? doc._u ?? 0);
 }

@@ -1,7 +1,7 @@
 /** The editor's save. It writes what the person changed onto the document as it is stored by now. */
 import { todayStr } from '#core/days';
+import { depositOf } from '#core/document-figures';
 import { guarded } from '#core/guard';
-import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
 import { freshId } from '#core/records';
@@ -20,13 +20,13 @@ import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
+import { _stampQuoteInvoiced, markLinkedJobInvoiced } from './billed-work';
 import { generateApprovalToken } from './customer-links';
 import { draft } from './doc-draft';
 import { editedDoc } from './doc-edits';
 import { docFormFields } from './doc-fields';
 import { flashUnpricedCrewLine } from './doc-lines';
 import { matchApproval, matchMoney } from './doc-money';
-import { _stampQuoteInvoiced, markLinkedJobInvoiced } from './doc-record';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
 import { invoicesOfJob } from './invoice-from-job';
@@ -98,7 +98,7 @@ function commit(): string | null {
     opened && stored ? editedDoc(opened, stored, fields) : newRecord(fields);
   const isInvoice = edited.type === 'invoice';
   if (isInvoice) edited.depositRequired = false;
-  edited.depositAmount = edited.depositRequired ? docTotal(edited) / 2 : 0;
+  edited.depositAmount = depositOf(edited);
   const missingPayment = matchMoney(edited, stored);
   matchApproval(edited, stored);
   if (!stored && !isInvoice) edited.approvalToken = generateApprovalToken(edited.id, edited);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { BIZ, businessDefaults } from '#data/business';
-import { dueDateFor, usualNotes } from './doc-start';
+import { hold } from '#data/lists';
+import { counter, dueDateFor, usualNotes } from './doc-start';
 
 test.each([
   { days: 14, notes: undefined, due: '2026-02-17', says: 'Payment within 14 days. EFT preferred.' },
@@ -13,4 +14,17 @@ test.each([
   if (notes !== undefined) BIZ.defaultNotes = notes;
   expect(dueDateFor('2026-02-03')).toBe(due);
   expect(usualNotes()).toBe(says);
+});
+
+test.each([
+  { held: [], next: '001' },
+  { held: ['QT-7', 'INV-041'], next: '008' },
+  { held: ['QT-999'], next: '1000' },
+  { held: ['QT-002', 'qt-050', 'QT-060a', 'QT 070', 'XQT-080', 'QT-'], next: '003' },
+])('after $held the next quote is number $next', ({ held, next }) => {
+  hold(
+    'docs',
+    held.map((number) => ({ id: number, type: 'quote', number })),
+  );
+  expect(counter('QT')).toBe(next);
 });

@@ -1,8 +1,10 @@
 import { addDays, todayStr } from '#core/days';
 import { freshId } from '#core/records';
+import { counted } from '#core/text';
 import type { Doc, DocType } from '#core/types';
 import { BIZ, businessDefaults } from '#data/business';
-import { _stampCreated, counter } from './doc-record';
+import { lists } from '#data/lists';
+import { _who } from '#data/session';
 
 /**
  * What every new document starts with: an id and a number of its own, and its days. Documents that
@@ -21,6 +23,21 @@ export function freshDoc(type: DocType, place = 0, date = todayStr()): Doc {
   });
 }
 
+/** The digits of the next free document number: 'QT' or 'INV' stands in front of them. */
+export function counter(prefix: string): string {
+  const given = new RegExp(`^${prefix}-(\\d+)$`);
+  let highest = 0;
+  for (const { number } of lists.docs) {
+    const [, digits] = given.exec(String(number)) ?? [];
+    if (digits) highest = Math.max(highest, Number(digits));
+  }
+  return String(highest + 1).padStart(3, '0');
+}
+
+function _stampCreated(doc: Doc): Doc {
+  return { ...doc, createdAt: new Date().toISOString(), createdBy: _who() };
+}
+
 export function dueDateFor(date: string): string {
   return addDays(date, paymentDays());
 }
@@ -35,5 +52,5 @@ export function usualNotes(): string {
   const { defaultNotes } = businessDefaults();
   if (BIZ.defaultNotes && BIZ.defaultNotes !== defaultNotes) return BIZ.defaultNotes;
   const days = paymentDays();
-  return defaultNotes.replace('7 days', days === 1 ? '1 day' : `${days} days`);
+  return defaultNotes.replace('7 days', counted(days, 'day'));
 }

@@ -1,7 +1,8 @@
 /** The screen on which the owner reads one quote or invoice and acts on it. */
+import { balanceDue } from '#core/document-figures';
 import { guarded } from '#core/guard';
-import { docTotal, dollars } from '#core/money';
-import { toCents, toNumber } from '#core/numbers';
+import { docTotal, dollars, shownTotal } from '#core/money';
+import { toNumber } from '#core/numbers';
 import type { Doc } from '#core/types';
 import { find } from '#data/records';
 import { _pqHydrate } from '#features/photos/photo-queue';
@@ -14,7 +15,6 @@ import { openScreen } from '#ui/screens';
 import { refreshShown } from '#ui/shown-record';
 import { buildActivityLog } from './activity-log';
 import { DOC_ACTIONS } from './doc-actions';
-import { balanceDue } from './doc-figures';
 import { docPaper } from './doc-paper';
 import { missingDetails } from './missing-details';
 
@@ -69,7 +69,7 @@ function drawDoc(doc: Doc): void {
 /** A customer's yes to another price is no approval, but the owner has to know of it. */
 function approvedElsewhere(doc: Doc): Paintable {
   const { type, status, approvedTotal, invoicedId } = doc;
-  const total = toCents(docTotal(doc));
+  const total = shownTotal(doc);
   const isOpen = type === 'quote' && status !== 'approved' && !invoicedId;
   if (!isOpen || approvedTotal === undefined || approvedTotal === total) return nothing;
   return html`<p class="notice gold">
@@ -79,7 +79,7 @@ function approvedElsewhere(doc: Doc): Paintable {
 
 /** Nobody can record more than is owing: two people have, before they heard of each other. */
 function overpaid(doc: Doc): Paintable {
-  const excess = doc.type === 'invoice' ? -balanceDue(doc, docTotal(doc)) : 0;
+  const excess = doc.type === 'invoice' ? -balanceDue(doc) : 0;
   if (excess <= 0) return nothing;
   return html`<p class="notice gold">
     ${dollars(excess)} more than the total was recorded. If a payment was recorded twice, correct
@@ -92,6 +92,6 @@ function partPaid(doc: Doc): Paintable {
   if (doc.type !== 'invoice' || doc.status === 'paid' || paid <= 0) return nothing;
   const total = docTotal(doc);
   return html`<p class="notice green">
-    Paid ${dollars(paid)} of ${dollars(total)} · Balance ${dollars(balanceDue(doc, total))}
+    Paid ${dollars(paid)} of ${dollars(total)} · Balance ${dollars(balanceDue(doc))}
   </p>`;
 }

@@ -1,12 +1,13 @@
 /** The invoice of a finished job, built from its approved quote or from what the job itself holds. */
+import { scopeOf } from '#core/document-lines';
 import { isBilled } from '#core/job-statuses';
+import { hasGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job, LineItem } from '#core/types';
 import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
-import { scopeOf } from './doc-figures';
-import { invoiceOfQuote } from './doc-record';
+import { invoiceOfQuote } from './billed-work';
 import { freshDoc, usualNotes } from './doc-start';
 
 /** How the notes of a job begin that was scheduled from a quote. */
@@ -95,8 +96,8 @@ function quotesToBill({ id, price }: Job, isBilled: boolean): Doc[] {
   const approved = open.filter(({ status }) => status === 'approved');
   if (!approved.length) return isBilled || toNumber(price) > 0 ? [] : open.slice(-1);
   // A document has GST on all its lines or on none: what differs goes on an invoice of its own.
-  const [{ gst }] = approved;
-  return approved.filter((quote) => (quote.gst === '10') === (gst === '10'));
+  const [first] = approved;
+  return approved.filter((quote) => hasGst(quote) === hasGst(first));
 }
 
 /** The quotes are the agreed work; whatever the job holds itself comes on top. */

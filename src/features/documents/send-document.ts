@@ -1,7 +1,8 @@
 /** The one door through which a quote or an invoice leaves the business. */
+import { unpricedCrewLineIdx } from '#core/document-lines';
 import { guarded, messageOf } from '#core/guard';
-import { docSubtotal, docTotal, shownGst } from '#core/money';
-import { toCents, toNumber } from '#core/numbers';
+import { docSubtotal, docTotal, shownGst, shownTotal } from '#core/money';
+import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { logEvent } from '#data/usage-events';
@@ -31,7 +32,6 @@ import { buildHtmlEmail, emailBody } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { autoMarkSent, checkPhotosWarning, openPDF, previewInApp } from './doc-preview';
 import { recipientOf } from './doc-recipient';
-import { unpricedCrewLineIdx } from './doc-record';
 import { logSentEmail } from './sent-log';
 
 const SECOND_PRESS_MS = 2000;
@@ -67,7 +67,7 @@ async function isPriced(doc: Doc): Promise<boolean> {
     askForPrice(id, crewLine, 'Price the crew-added line before sending');
     return false;
   }
-  if (type !== 'invoice' || toCents(docTotal(doc)) !== 0) return true;
+  if (type !== 'invoice' || shownTotal(doc) !== 0) return true;
   if (!turnedBack.has(id)) {
     turnedBack.add(id);
     const freeLine = items.findIndex(({ price }) => toNumber(price) === 0);

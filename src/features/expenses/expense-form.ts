@@ -1,6 +1,7 @@
 /** Opens the expense form and reads it. */
 import { _localDay, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
+import { hasGst } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Expense } from '#core/types';
 import { find } from '#data/records';
@@ -61,7 +62,7 @@ function openForm(title: string, shown: Partial<Expense>, opened: Expense | null
   fillTexts(TEXTS, {
     ...shown,
     date: _localDay(shown.date),
-    gst: shown.gst === '10' ? '10' : '0',
+    gst: hasGst(shown) ? '10' : '0',
   });
   control('e-recur').checked = false;
   toggleExpRecur();

@@ -2,7 +2,7 @@
 import { expensesBetween, expenseSums } from '#core/expense-figures';
 import { _localDay, fmtDate } from '#core/days';
 import { fyPeriod, yearsOf } from '#core/financial-years';
-import { inCents } from '#core/money';
+import { hasGst, inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { byText, counted } from '#core/text';
 import type { Expense } from '#core/types';
@@ -79,7 +79,7 @@ function summary(expenses: readonly Expense[]): string {
 }
 
 function tile(expense: Expense): TemplateResult {
-  const { id, amount, category, date, gst } = expense;
+  const { id, amount, category, date } = expense;
   const name = category || 'Expense';
   return html`<button
     type="button"
@@ -90,7 +90,7 @@ function tile(expense: Expense): TemplateResult {
     ${picture(expense)}
     <b>${inCents(toNumber(amount))}</b>
     <span>${name}</span>
-    <span class="soft">${fmtDate(date)}${gst === '10' ? ' · GST' : ''}</span>
+    <span class="soft">${fmtDate(date)}${hasGst(expense) ? ' · GST' : ''}</span>
   </button>`;
 }
 

@@ -1,11 +1,11 @@
 /** What this device reminds of, worked out whole from the records as they stand. */
 import { addDays, fmtTime, isScheduledVisit, localDayStr } from '#core/days';
+import { dueDay } from '#core/document-figures';
 import { dotted, streetOf } from '#core/text';
 import type { Doc } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import type { PersonalNotifyPreferences } from '#data/personal-settings';
-import { dueDay } from '#features/documents/doc-figures';
 import type { ScheduledReminder } from '#platform/local-notifications';
 import {
   LEAD_MINUTES,

@@ -1,14 +1,14 @@
 /** Money that came in on invoices. Every payment goes through `recordPayment`. */
+import { balanceDue, owingOn, SETTLEMENT } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { docTotal, dollars, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import type { Amount, Doc, Payment } from '#core/types';
 import { logEventOn } from '#data/change-log';
+import { _who } from '#data/session';
 import { logEvent } from '#data/usage-events';
 import { find, put } from '#data/records';
 import { setSetting } from '#data/settings-store';
-import { balanceDue, SETTLEMENT } from '#features/documents/doc-figures';
-import { _who } from '#features/documents/doc-record';
 import { repairSettledTwice } from '#features/documents/doc-repairs';
 import { setJobStatus } from '#features/jobs/job-status';
 import { flashField } from '#ui/flash-field';
@@ -24,7 +24,7 @@ let _recpayDocId: string | null = null;
 export function recordPayment(docId: string, amount: Amount, method?: string): boolean {
   const doc = find('docs', docId);
   if (!doc) return false;
-  const balance = balanceDue(doc, docTotal(doc));
+  const balance = balanceDue(doc);
   if (balance <= 0) {
     toast('Already paid in full');
     return false;
@@ -58,7 +58,7 @@ export function recordCharge(
   addPayment(doc, amount, method, { date });
   // Somebody who knew of the charge may have marked the invoice paid before its signal was back.
   repairSettledTwice();
-  const left = toCents(docTotal(doc) - toNumber(find('docs', docId)?.amountPaid));
+  const left = balanceDue(find('docs', docId) ?? doc);
   if (left < 0) toast(`Charged ${dollars(amount)} — ${dollars(-left)} more than was owing`);
   else toast(left > 0 ? `Payment recorded — balance ${dollars(left)}` : 'Invoice paid in full ✓');
 }
@@ -104,7 +104,7 @@ export function moveJob(jobId: string, settled: boolean): void {
 export function markPaid(docId: string): void {
   const doc = find('docs', docId);
   if (!doc) return;
-  const balance = balanceDue(doc, docTotal(doc));
+  const balance = balanceDue(doc);
   if (balance > 0 || doc.status === 'paid') {
     if (recordPayment(docId, balance, 'other')) closeScreen('m-docd');
     return;
@@ -169,14 +169,13 @@ export function drawBalance(): void {
 }
 
 export function balanceLine(invoice: Doc): TemplateResult {
-  const total = docTotal(invoice);
-  return html`Total ${dollars(total)} ·
-    <strong>Balance owing ${dollars(Math.max(0, balanceDue(invoice, total)))}</strong>`;
+  return html`Total ${dollars(docTotal(invoice))} ·
+    <strong>Balance owing ${dollars(owingOn(invoice))}</strong>`;
 }
 
 function recpayFull(): void {
   const doc = find('docs', _recpayDocId);
-  if (doc) control('rp-amount').value = balanceDue(doc, docTotal(doc)).toFixed(2);
+  if (doc) control('rp-amount').value = balanceDue(doc).toFixed(2);
 }
 
 function recpaySubmit(): void {

@@ -1,5 +1,5 @@
 /** The sheet on which a card payment is taken on the phone itself. */
-import { docTotal } from '#core/money';
+import { balanceDue } from '#core/document-figures';
 import { toNumber } from '#core/numbers';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import type { Doc } from '#core/types';
@@ -14,7 +14,6 @@ import { closeM, closeScreen, openM } from '#ui/screens';
 import { openCharge, settleCharge } from './card-charges';
 import { _ttpRun, ttpPlugin } from './card-reader';
 import { balanceLine } from './invoice-payments';
-import { balanceDue } from '#features/documents/doc-figures';
 
 /** The invoice that the sheet is open for. */
 let tapDocId = '';
@@ -88,7 +87,7 @@ function chargeable(): Charge | null {
   const invoice = find('docs', tapDocId);
   const account = BIZ.stripeAccountId;
   if (reader && invoice && account) {
-    return { reader, invoice, account, balance: balanceDue(invoice, docTotal(invoice)) };
+    return { reader, invoice, account, balance: balanceDue(invoice) };
   }
   if (!reader) toast('Tap to Pay isn’t available on this device');
   else toast(invoice ? 'Connect your Stripe account first (Settings)' : 'Invoice not found');

@@ -1,5 +1,5 @@
 import { guarded } from '#core/guard';
-import { docTotal, lineTotal } from '#core/money';
+import { docTotal, hasGst, lineTotal, shownTotal } from '#core/money';
 import { toCents } from '#core/numbers';
 import type { RepairStatus } from '#core/rail-events';
 import type { Doc, Job, JobStatus } from '#core/types';
@@ -104,7 +104,7 @@ export async function railSendQuote(
   const quote = {
     repair_id: job.railRepairId,
     quote_ref: doc.number || '',
-    quoted_price: toCents(docTotal(doc)),
+    quoted_price: shownTotal(doc),
     lines: pricedLines(doc),
     submitted_at: new Date().toISOString(),
   };
@@ -121,7 +121,7 @@ function pricedLines(doc: Doc): { description: string; amount: number }[] {
   const lines = (doc.items ?? [])
     .map((line) => ({ description: line.desc || '', amount: toCents(lineTotal(line)) }))
     .filter(({ description, amount }) => description || amount);
-  if (doc.gst !== '10') return lines;
+  if (!hasGst(doc)) return lines;
   const sum = lines.reduce((total, { amount }) => total + amount, 0);
   return [...lines, { description: 'GST', amount: toCents(docTotal(doc) - sum) }];
 }

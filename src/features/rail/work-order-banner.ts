@@ -1,3 +1,4 @@
+import { dashed } from '#core/text';
 import type { Job } from '#core/types';
 import { lists } from '#data/lists';
 import { viewJob } from '#features/jobs/job-detail';
@@ -23,7 +24,7 @@ function banner(orders: readonly Job[]): TemplateResult {
   return html`<div class="notice gold work-order" role="status">
     <div>
       <strong>NEW WORK ORDER</strong>
-      <p>${[type || 'Repair', address].filter(Boolean).join(' — ')}</p>
+      <p>${dashed(type || 'Repair', address)}</p>
     </div>
     <button type="button" class="btn small" @click=${() => viewJob(id)}>View job</button>
   </div>`;

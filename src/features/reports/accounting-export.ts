@@ -1,7 +1,8 @@
 /** The year's invoices as a CSV file for accounting software: a row for each line. */
 import { _localDay, fmtShort } from '#core/days';
+import { taxCode } from '#core/document-lines';
 import { fyLabel, fyPeriod } from '#core/financial-years';
-import { _docDay, _inPeriod } from '#core/money';
+import { _docDay, _inPeriod, docTotal, hasGst, lineTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import { byText, counted } from '#core/text';
 import type { Amount, Doc } from '#core/types';
@@ -77,17 +78,17 @@ const LAYOUTS: Record<AccountingTarget, Layout> = {
       'Inc-Tax Amount',
       'Tax Code',
     ],
-    row: (doc, { desc, qty, price }) => [
+    row: (doc, line) => [
       doc.customerName,
       '',
       doc.number,
       _auDate(doc.date),
       '',
-      desc,
+      line.desc,
       '4-1000',
-      _r2(qty * price),
-      _r2(qty * price * (hasGst(doc) ? 1.1 : 1)),
-      hasGst(doc) ? 'GST' : 'FRE',
+      _r2(lineTotal(line)),
+      _r2(docTotal({ ...doc, items: [line] })),
+      taxCode(doc),
     ],
     hint: 'for AccountRight (acct 4-1000). MYOB Business online can’t import — give this to your accountant',
   },
@@ -146,10 +147,6 @@ function _r2(value: Amount): string {
 function unitAmount({ qty, price }: ExportLine): string {
   const isExact = toCents(qty * toCents(price)) === toCents(qty * price);
   return isExact ? _r2(price) : String(Number(price.toFixed(4)));
-}
-
-function hasGst({ gst }: Doc): boolean {
-  return gst === '10';
 }
 
 /**

@@ -2,6 +2,7 @@
  * The figures of a financial year. The Income screen and the financial report show these and sum
  * nothing themselves, so that one never says something else than the other.
  */
+import { owingOn } from '#core/document-figures';
 import { expensesBetween, expenseSums } from '#core/expense-figures';
 import {
   fyPeriod,
@@ -59,11 +60,9 @@ export function invoiceFigures(fy: number): InvoiceFigures {
   let paid = 0;
   const invoices = invoicesOf(year);
   for (const doc of invoices) {
-    const total = docTotal(doc);
-    const amountPaid = toNumber(doc.amountPaid);
-    invoiced += total;
-    outstanding += Math.max(0, total - amountPaid);
-    paid += amountPaid;
+    invoiced += docTotal(doc);
+    outstanding += owingOn(doc);
+    paid += toNumber(doc.amountPaid);
   }
   const received = acctMethod() === 'cash' ? receivedInPeriod(year.start, year.end) : paid;
   return { received, outstanding, invoiced, count: invoices.length };

@@ -1,7 +1,7 @@
 /** What asks for action above the days of the Schedule: cards for single records, tiles for counts. */
 import { addDays, fmtDate, todayStr } from '#core/days';
+import { owingOn } from '#core/document-figures';
 import { docTotal } from '#core/money';
-import { toNumber } from '#core/numbers';
 import { fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job, StoredRecord } from '#core/types';
 import { derived } from '#data/derived';
@@ -177,7 +177,7 @@ export function renderDashTiles(today: string, booked: number): TemplateResult {
   const unfinished = unfinishedPastJobs(today).length;
   const overdue = overdueInvoices();
   const sent = quotesNeedingAttention();
-  const owing = sum(overdue, (doc) => Math.max(0, docTotal(doc) - toNumber(doc.amountPaid)));
+  const owing = sum(overdue, owingOn);
   return html`<div class="tiles">
     ${_dashTile('cal', booked, 'Jobs today', shortDay(today), goToday, 'blue')}
     ${_dashTile(

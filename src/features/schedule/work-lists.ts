@@ -1,12 +1,12 @@
 /** The lists of work still to do: never stored, derived from jobs and documents when asked for. */
 import { _localDay, todayStr } from '#core/days';
+import { dueDay } from '#core/document-figures';
 import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { derived } from '#data/derived';
 import { lists } from '#data/lists';
 import { amend, find, remove } from '#data/records';
-import { dueDay } from '#features/documents/doc-figures';
 import { fdocs } from '#features/documents/doc-list';
 import { scheduleFromQuote, scheduleLinkedJob } from '#features/documents/schedule-approved';
 import { show } from '#ui/tabs';

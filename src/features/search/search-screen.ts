@@ -1,7 +1,7 @@
 /** One field that finds jobs, documents, customers and expenses. */
 import { fmtDate } from '#core/days';
 import { docTotal } from '#core/money';
-import { dotted, fmtMoney, streetOf } from '#core/text';
+import { dashed, dotted, fmtMoney, streetOf } from '#core/text';
 import type { Customer, Doc, Expense, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { viewCust } from '#features/customers/customer-form';
@@ -161,7 +161,7 @@ function jobRow(job: Job): TemplateResult {
 function docRow(doc: Doc): TemplateResult {
   return searchRow({
     hue: doc.type === 'invoice' ? 'blue' : 'gold',
-    title: [doc.number, customerOf(doc)].filter(Boolean).join(' — '),
+    title: dashed(doc.number, customerOf(doc)),
     line: [doc.status, `$${fmtMoney(docTotal(doc))}`],
     day: doc.date,
     open: () => viewDoc(doc.id),

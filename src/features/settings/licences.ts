@@ -1,4 +1,5 @@
 import type { Licence } from '#core/types';
+import { BIZ } from '#data/business';
 
 /** The licensing authorities and what documents call a licence of theirs. */
 export const LIC_AUTHORITIES: Record<string, string> = {
@@ -17,4 +18,11 @@ export function licLabelFor(licence: Licence | undefined): string {
   if (!licence) return '';
   const { authority, label } = licence;
   return (authority === 'other' ? label : LIC_AUTHORITIES[authority] || authority) || 'Licence';
+}
+
+/** The trade licences as documents print them, near the ABN. */
+export function _docLicences(): { label: string; number: string }[] {
+  return (BIZ.licences ?? [])
+    .filter((licence) => licence.number)
+    .map((licence) => ({ label: licLabelFor(licence), number: licence.number }));
 }

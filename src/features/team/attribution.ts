@@ -1,5 +1,6 @@
 /** Who wrote a record, in words: records carry user ids. */
 import { DY, fmtTime, localDayStr, localTimeStr, MO, todayStr } from '#core/days';
+import { guarded } from '#core/guard';
 import { dotted } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { dataOwner, sbUser } from '#data/session';
@@ -16,6 +17,17 @@ export function byName(userId: string | undefined): string {
     return `${name} (${member.role === 'office' ? 'Office' : 'Supervisor'})`;
   }
   return userId === dataOwner() ? 'The owner' : 'A team member';
+}
+
+/** 'by Jo Nguyen (Office)', for whoever caused one event of a record. */
+export function _byTxt(userId: string | undefined): string {
+  const name = userId && guarded('person name', () => byName(userId));
+  return name ? `by ${name}` : '';
+}
+
+export function _byBit(userId: string | undefined): string {
+  const by = _byTxt(userId);
+  return by && ` · ${by}`;
 }
 
 /** 'Changed by You · 4:12pm', with the day in place of the time when it wasn't today. */

@@ -1,5 +1,6 @@
 /** Logs the drive to a job or a site visit, from its KM button or because the job is done. */
 import { kmDayOf } from '#core/days';
+import { dashed } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
 import { find } from '#data/records';
 import { customerOf } from '#data/names';
@@ -72,7 +73,7 @@ function driveToVisit(visit: Doc): Drive {
     date: visitDate,
     time: visitTime,
     address: geoRecAddr(visit),
-    purpose: ['Quote visit', customerOf(visit)].filter(Boolean).join(' — '),
+    purpose: dashed('Quote visit', customerOf(visit)),
   };
 }
 

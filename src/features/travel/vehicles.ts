@@ -1,5 +1,5 @@
 /** The logbook is kept for each vehicle. With one vehicle or none nobody is ever asked which. */
-import { counted, dotted } from '#core/text';
+import { counted, dotted, spaced } from '#core/text';
 import type { Trip, Vehicle } from '#core/types';
 import { lists } from '#data/lists';
 import { find, seed } from '#data/records';
@@ -48,7 +48,7 @@ export function vehDetail(vehicle: Vehicle | null | undefined): string {
 
 /** '2018 Make Model' */
 export function makeOf({ year, make, model }: Vehicle): string {
-  return [year, make, model].filter(Boolean).join(' ');
+  return spaced(year, make, model);
 }
 
 /** The vehicle that this device's last trip was in: trips that ask nothing are in it, too. */

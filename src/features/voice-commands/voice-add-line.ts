@@ -1,9 +1,11 @@
 import { fmtDate, fmtTime } from '#core/days';
+import { depositOf } from '#core/document-figures';
 import { isBilled } from '#core/job-statuses';
-import { docTotal, inCents } from '#core/money';
+import { inCents } from '#core/money';
 import { toCents } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
 import { freshId } from '#core/records';
+import { dashed, spaced } from '#core/text';
 import type { Doc, Job, LineItem } from '#core/types';
 import { customerOf } from '#data/names';
 import { change, find, put } from '#data/records';
@@ -103,17 +105,17 @@ function _voiceConfirmAddLine(record: Job | Doc, line: NewLine): Promise<void> {
 }
 
 function written(record: Job | Doc): string {
-  if (isDoc(record)) return [record.number, customerOf(record)].filter(Boolean).join(' — ');
+  if (isDoc(record)) return dashed(record.number, customerOf(record));
   const { type, time, date } = record;
   const what = `${type || 'job'}${time ? ` at ${fmtTime(time)}` : ''}`;
-  return [what, customerOf(record), fmtDate(date)].filter(Boolean).join(' — ');
+  return dashed(what, customerOf(record), fmtDate(date));
 }
 
 function spoken(record: Job | Doc): string {
   if (isDoc(record)) return `${record.type} ${record.number.replace('-', ' ')}`;
   const { type, time } = record;
   const when = time ? `at ${fmtTime(time)}` : '';
-  return [customerOf(record), type || 'job', when].filter(Boolean).join(' ');
+  return spaced(customerOf(record), type || 'job', when);
 }
 
 function _voiceApplyLine(record: Job | Doc, { desc, qty, price }: NewLine): void {
@@ -156,7 +158,7 @@ function storeOnDoc(docId: string, line: LineItem): boolean {
   if (!stored) return gone('That document has been deleted');
   if (isSettledDoc(stored)) return gone('That document is settled and cannot be changed');
   const doc = draftOf<Doc>({ ...stored, items: [...(stored.items ?? []), line] });
-  if (doc.depositRequired) doc.depositAmount = docTotal(doc) / 2;
+  if (doc.depositRequired) doc.depositAmount = depositOf(doc);
   // The customer has agreed to another price.
   matchMoney(doc, stored);
   matchApproval(doc, stored);

@@ -2,15 +2,14 @@ import { guarded } from '#core/guard';
 import { isClosed } from '#core/job-statuses';
 import type { Doc, Job } from '#core/types';
 import { logChanges } from '#data/change-log';
-import { lists } from '#data/lists';
-import { find, put, putShared } from '#data/records';
+import { find, put } from '#data/records';
 import { autoInvoice } from '#features/documents/auto-invoice';
-import { _stampQuoteInvoiced } from '#features/documents/doc-record';
-import { freshDoc } from '#features/documents/doc-start';
+import { _stampQuoteInvoiced } from '#features/documents/billed-work';
 import { awaitsInvoice, invoiceOfJob } from '#features/documents/invoice-from-job';
 import { emailWithPDF } from '#features/documents/send-document';
+import { storeOffered } from '#features/documents/store-document';
 import { setJobStatus } from '#features/jobs/job-status';
-import { geoStampDoc, geoStampJob } from '#features/places/geocoding';
+import { geoStampJob } from '#features/places/geocoding';
 import { swipeDone } from '#features/schedule/swipe-done';
 import { _vlogEnd } from '#features/voice/voice-log';
 import { _voiceShowResult } from '#features/voice/voice-panel';
@@ -123,7 +122,7 @@ function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null)
   if (isOfJob && !find('jobs', meta.jobId)) return refuse(NO_JOB);
   // Somebody else has billed it while the card was waiting.
   if (isOfJob && invoiceOfJob(meta.jobId!)) return refuse('That job has been invoiced already');
-  const saved = storeVoiceDoc(doc);
+  const saved = storeOffered(doc);
   if (isOfJob && meta.jobId) {
     const { jobId } = meta;
     // The invoice is there by now: finishing the job offers no second one.
@@ -139,27 +138,6 @@ function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null)
   _vlogEnd(isSending ? `${outcome}-sent` : outcome);
   showSaved(saved, checks);
   return isSending;
-}
-
-/** Stores a new document, and answers it as it's stored. */
-export function storeVoiceDoc(doc: Doc): Doc {
-  // Another device may have used the number since, or put a photo's address onto the job.
-  const isTaken = lists.docs.some(({ number }) => number === doc.number);
-  const job = find('jobs', doc.jobId);
-  const stored = logChanges(
-    null,
-    {
-      ...doc,
-      ...(isTaken && { number: freshDoc(doc.type).number }),
-      ...(job && { photos: job.photos ?? [] }),
-    },
-    [],
-  );
-  // Somebody may be billing the same job on another device: that is one invoice.
-  putShared('docs', stored, stored);
-  _stampQuoteInvoiced(stored);
-  if (stored.visitDate) guarded('place of the visit', () => geoStampDoc(stored.id));
-  return find('docs', stored.id) ?? stored;
 }
 
 /** A finished job leaves the Schedule with its invoice; open work stays there. */

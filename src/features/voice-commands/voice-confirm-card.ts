@@ -1,5 +1,5 @@
 import { fmtDate, fmtTime, jobEnd } from '#core/days';
-import { docTotal, inCents } from '#core/money';
+import { docTotal, hasGst, inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
@@ -77,7 +77,7 @@ export function itemRows(doc: Doc, asksForPrices = false): CardRow[] {
 }
 
 export function totalOf(doc: Doc): string {
-  return `${inCents(docTotal(doc))}${doc.gst === '10' ? ' inc. GST' : ''}`;
+  return `${inCents(docTotal(doc))}${hasGst(doc) ? ' inc. GST' : ''}`;
 }
 
 function jobLines(job: Job): TemplateResult {

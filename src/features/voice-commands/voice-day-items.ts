@@ -1,5 +1,5 @@
 import { addDays, isDay, isScheduledVisit, jobOccursOnDay, todayStr } from '#core/days';
-import { dotted } from '#core/text';
+import { dotted, spaced } from '#core/text';
 import type { Job, JobStatus, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -97,7 +97,7 @@ export function spokenItem(item: AgendaItem, withType = true): string {
     customer && withType ? type : '',
     suburb && `in ${suburb}`,
   ];
-  return parts.filter(Boolean).join(' ');
+  return spaced(...parts);
 }
 
 /** How a list shows it, apart from what stands at the right. */

@@ -1,5 +1,5 @@
 import { addDays, fmtDate, fmtTime, todayStr } from '#core/days';
-import { counted, dotted } from '#core/text';
+import { counted, dotted, spaced } from '#core/text';
 import type { Job, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { viewJob } from '#features/jobs/job-detail';
@@ -40,7 +40,7 @@ export function _voiceDayWrap({ dayContext }: VoiceFields, transcript: string): 
       outcome: 'wrap-outstanding',
       did: `wrap:${parts.length}`,
       status: 'Still outstanding',
-      spoken: [`Not quite — ${parts.join(', ')}.`, tail].filter(Boolean).join(' '),
+      spoken: spaced(`Not quite — ${parts.join(', ')}.`, tail),
     },
     voiceList(
       `Still outstanding ${day === todayStr() ? 'today' : `— ${fmtDate(day)}`}`,
@@ -62,7 +62,7 @@ function tellClear(day: string, tail: string): void {
       outcome: 'wrap-clear',
       did: 'wrap:clear',
       status: 'All wrapped up ✓',
-      spoken: [message, tail, 'Go enjoy your night.'].filter(Boolean).join(' '),
+      spoken: spaced(message, tail, 'Go enjoy your night.'),
     },
     outcomeCard('All wrapped up ✓', [
       count ? `${counted(count, 'job')} — all done, all invoiced, kays logged.` : 'Nothing booked.',

@@ -1,9 +1,8 @@
-import { docTotal } from '#core/money';
-import { toCents } from '#core/numbers';
+import { unpricedCrewLineIdx } from '#core/document-lines';
+import { shownTotal } from '#core/money';
 import type { Doc, Job } from '#core/types';
 import { find } from '#data/records';
 import { recipientOf } from '#features/documents/doc-recipient';
-import { unpricedCrewLineIdx } from '#features/documents/doc-record';
 import { railJobForDoc } from '#features/rail/manager-reports';
 
 /** Why a document can't go to its customer: no address, a crew line without a price, no price at all. */
@@ -13,7 +12,7 @@ export function refusalOf(doc: Doc): Refusal | null {
   // A property manager gets it over their link.
   if (!recipientOf(doc) && !railJobForDoc(doc)) return 'email';
   if (_voiceDocHasUnpricedCrew(doc)) return 'crew';
-  return toCents(docTotal(doc)) <= 0 ? 'zero' : null;
+  return shownTotal(doc) <= 0 ? 'zero' : null;
 }
 
 export function _voiceDocHasUnpricedCrew(doc: Doc): boolean {

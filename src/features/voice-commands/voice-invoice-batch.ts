@@ -6,6 +6,7 @@ import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { invoiceOfJob } from '#features/documents/invoice-from-job';
 import { emailWithPDF } from '#features/documents/send-document';
+import { storeOffered } from '#features/documents/store-document';
 import { swipeDone } from '#features/schedule/swipe-done';
 import { _voiceHybridWord, _voiceParseYesNo } from '#features/voice/voice-answers';
 import { _vlogTok } from '#features/voice/voice-log';
@@ -20,7 +21,7 @@ import { toast } from '#ui/message-bar';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { show } from '#ui/tabs';
 import { hearAnswer } from './voice-answer';
-import { billedByVoice, storeVoiceDoc } from './voice-commit';
+import { billedByVoice } from './voice-commit';
 import { refusalOf } from './voice-doc-checks';
 import { badge, listRow, voiceList } from './voice-list';
 import { type CardButton, cardButtons, endTake, leaveVoice, outcomeCard } from './voice-outcome';
@@ -270,7 +271,7 @@ function store(draft: BatchDraft): BatchDraft | null {
   const { doc, markDone, refusal } = draft;
   const jobId = doc.jobId ?? '';
   if (!find('jobs', jobId) || invoiceOfJob(jobId)) return null;
-  const stored = storeVoiceDoc(doc);
+  const stored = storeOffered(doc);
   // The invoice is there by now: finishing the job offers no second one.
   if (markDone) guarded('finished job', () => swipeDone(jobId));
   billedByVoice(jobId);

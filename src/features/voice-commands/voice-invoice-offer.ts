@@ -5,6 +5,7 @@ import { recipientOf } from '#features/documents/doc-recipient';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { buildInvoiceFromJob, invoiceOfJob } from '#features/documents/invoice-from-job';
 import { emailWithPDF } from '#features/documents/send-document';
+import { storeOffered } from '#features/documents/store-document';
 import { _voiceParseYesNo } from '#features/voice/voice-answers';
 import { _vlogTok } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
@@ -17,7 +18,7 @@ import { _wakeRearmNow } from '#features/voice/wake-capture';
 import { toast } from '#ui/message-bar';
 import { html } from '#ui/paint';
 import { hearAnswer } from './voice-answer';
-import { billedByVoice, storeVoiceDoc } from './voice-commit';
+import { billedByVoice } from './voice-commit';
 import { type CardRow, totalOf } from './voice-confirm-card';
 import { type Refusal, refusalOf } from './voice-doc-checks';
 import { type CardButton, endTake, leaveVoice, outcomeCard } from './voice-outcome';
@@ -126,7 +127,7 @@ function _voiceMarkDoneInvCommit(isSend: boolean): void {
     showGone('That job has been invoiced already');
     return;
   }
-  const invoice = storeVoiceDoc(offered);
+  const invoice = storeOffered(offered);
   billedByVoice(jobId);
   voice._voiceSavedJobId = invoice.id;
   voice._voicePendingKindLast = 'invjob';

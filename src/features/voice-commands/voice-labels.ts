@@ -1,5 +1,6 @@
 import { fmtDate } from '#core/days';
 import { docTotal, inCents } from '#core/money';
+import { dashed } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { _voiceSpokenDate, _voiceSpokenMoney } from './voice-times';
@@ -17,7 +18,7 @@ export function _voiceDocDesc(doc: Doc, spoken = false): string {
   const customer = customerOf(doc);
   if (!spoken) {
     const parts = [doc.number, customer, inCents(docTotal(doc)), fmtDate(doc.date)];
-    return parts.filter(Boolean).join(' — ');
+    return dashed(...parts);
   }
   const number = doc.number.replace('-', ' ');
   const parts = [

@@ -1,10 +1,10 @@
+import { balanceDue } from '#core/document-figures';
 import { docTotal, inCents } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import { dotted } from '#core/text';
 import type { Doc } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
-import { balanceDue } from '#features/documents/doc-figures';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { recordPayment } from '#features/payments/invoice-payments';
 import type { VoiceFields } from '#features/voice/voice-intent';
@@ -49,12 +49,12 @@ export function _voiceRecordPayment(fields: VoiceFields, transcript: string): vo
 
 function isOwing(doc: Doc): boolean {
   const isOff = doc.status === 'void' || doc.status === 'cancelled';
-  return doc.type === 'invoice' && !isOff && balanceDue(doc, docTotal(doc)) > 0;
+  return doc.type === 'invoice' && !isOff && balanceDue(doc) > 0;
 }
 
 async function _voiceConfirmPayment(invoice: Doc, fields: VoiceFields): Promise<void> {
   const total = docTotal(invoice);
-  const balance = balanceDue(invoice, total);
+  const balance = balanceDue(invoice);
   const amount = toCents(Math.min(fields.amount ?? balance, balance));
   const left = toCents(balance - amount);
   const isFull = left <= 0;

@@ -1,5 +1,6 @@
-import { docTotal } from '#core/money';
+import { docTotal, hasGst } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { spaced } from '#core/text';
 import type { Doc, Job, LineItem } from '#core/types';
 import { customerOf } from '#data/names';
 import { voice } from '#features/voice/voice-session';
@@ -15,23 +16,23 @@ import {
 /** What is read aloud before somebody confirms it: made afresh each time, and with every line. */
 
 export function _voiceDocReadbackText(doc: Doc): string {
-  const { type, number, siteAddress, items = [], gst, visitDate, visitTime } = doc;
+  const { type, number, siteAddress, items = [], visitDate, visitTime } = doc;
   const visitAt = visitTime ? ` at ${_voiceSpokenTime(visitTime)}` : '';
-  return sentences([
+  return spaced(
     `New ${type}${forCustomer(doc)}. ${number.replace('-', ' ')}.`,
     siteAddress && `At ${siteAddress}.`,
     ...items.map(spokenLine),
-    `Total ${_voiceSpokenMoney(docTotal(doc))}${gst === '10' ? ' including GST' : ''}.`,
+    `Total ${_voiceSpokenMoney(docTotal(doc))}${hasGst(doc) ? ' including GST' : ''}.`,
     visitDate && `Site visit ${_voiceSpokenDate(visitDate)}${visitAt}.`,
     visitDate && voice._voiceSlotCtx?.kind === 'visit' && _voiceSlotPhrase(),
-  ]);
+  );
 }
 
 export function _voiceReadbackText(job: Job): string {
   const { type, date, time, duration, address, price, seriesFreq } = job;
   const day = _voiceSpokenDate(date);
   const at = time ? ` at ${_voiceSpokenTime(time)}` : '';
-  return sentences([
+  return spaced(
     `New job${forCustomer(job)}. ${type}.`,
     day && `${day[0]!.toUpperCase()}${day.slice(1)}${at}.`,
     _voiceDurWorthSaying(duration) && `Allowing ${_VOICE_DUR_SPOKEN[duration] ?? duration}.`,
@@ -39,7 +40,7 @@ export function _voiceReadbackText(job: Job): string {
     toNumber(price) > 0 && `${spokenPrice(toNumber(price))}.`,
     seriesFreq && `Repeating every ${spokenFrequency(seriesFreq)}.`,
     voice._voiceSlotCtx?.kind === 'job' && _voiceSlotPhrase(),
-  ]);
+  );
 }
 
 /** A line that doesn't say how many is for one. */
@@ -63,8 +64,4 @@ function spokenPrice(price: number): string {
 function forCustomer(record: Job | Doc): string {
   const name = customerOf(record);
   return name && ` for ${name}`;
-}
-
-function sentences(parts: readonly (string | false | undefined)[]): string {
-  return parts.filter(Boolean).join(' ');
 }

@@ -2,7 +2,7 @@ import { jobOccursOnDay, todayStr } from '#core/days';
 import { _tokSim, nameScore } from '#core/fuzzy-names';
 import { isBilled, isClosed } from '#core/job-statuses';
 import { docTotal } from '#core/money';
-import { _digitsOnly, byText } from '#core/text';
+import { _digitsOnly, byText, spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -49,7 +49,7 @@ export function _voiceResolveJobs(fields: VoiceFields, includeDone = false): Job
   if (found.length <= RERANK_OVER) return found;
   const said = [..._voiceWordsOf(customerName), ...keywords];
   return ranked(found, (job) =>
-    _voiceHitScore(said, joined(job.customerName, job.type, job.address)),
+    _voiceHitScore(said, spaced(job.customerName, job.type, job.address)),
   );
 }
 
@@ -111,7 +111,7 @@ export function missedName(
     return records.some((record) => digitsOf(record.number) === number) ? '' : `number ${number}`;
   }
   const words = _voiceWordsOf(name);
-  const phrase = joined(name, jobKeywords ?? keywords);
+  const phrase = spaced(name, jobKeywords ?? keywords);
   const isMeant = (record: Named) =>
     saysName(customerOf(record), name ?? '') ||
     _voiceNameScore(words, customerOf(record)) > 0 ||
@@ -153,7 +153,7 @@ function _voiceRecordScore(
   address: Text,
 ): number {
   if (_voiceNameScore(_voiceWordsOf(spokenName), name)) return 1;
-  const phrase = joined(spokenName, spokenKeywords);
+  const phrase = spaced(spokenName, spokenKeywords);
   const place = _voicePlaceScore(phrase, address);
   return Math.max(
     0.95 * _voiceFuzzyNameHit(spokenName, name),
@@ -200,7 +200,7 @@ function mostHits<Found>(
   textsOf: (record: Found) => Text[],
 ): Found[] {
   if (records.length < 2 || !spoken.length) return records;
-  const hits = records.map((record) => _voiceHitScore(spoken, joined(...textsOf(record))));
+  const hits = records.map((record) => _voiceHitScore(spoken, spaced(...textsOf(record))));
   const most = Math.max(...hits);
   return records.filter((_, at) => hits[at] === most);
 }
@@ -212,8 +212,4 @@ function ranked<Found>(records: readonly Found[], scoreOf: (record: Found) => nu
 
 function digitsOf(number: Text): string {
   return _digitsOnly(number).replace(/^0+/, '');
-}
-
-function joined(...texts: Text[]): string {
-  return texts.filter(Boolean).join(' ');
 }

@@ -1,7 +1,7 @@
 import { fmtDate } from '#core/days';
 import { inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { counted } from '#core/text';
+import { counted, dashed } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { viewDoc } from '#features/documents/doc-viewer';
@@ -65,7 +65,7 @@ function docCard(doc: Doc, notes: readonly string[]): SavedCard {
       status: 'Invoice saved',
       title: `Invoice ${doc.number} created from the job ✓`,
       lines: [
-        [customer, totalOf(doc)].filter(Boolean).join(' — '),
+        dashed(customer, totalOf(doc)),
         notes.length > 0 && html`<small>${notes.join(' · ')}</small>`,
       ],
     };

@@ -1,3 +1,4 @@
+import { spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import type { SlotOffer } from '#features/voice/voice-pending';
 import { voice } from '#features/voice/voice-session';
@@ -43,7 +44,7 @@ export function _voiceSlotAnotherWord(heard: string): boolean {
 export function _voiceSlotPhrase(): string {
   const offer = voice._voiceSlotCtx;
   const slot = currentSlot();
-  return offer && slot ? [reason(offer), drive(slot)].filter(Boolean).join(' ') : '';
+  return offer && slot ? spaced(reason(offer), drive(slot)) : '';
 }
 
 function reason({ clashName, wantedTime, widened, wantedDayName }: SlotOffer): string {

@@ -1,6 +1,6 @@
 import { isScheduledVisit, jobOccursOnDay, localTimeStr, todayStr } from '#core/days';
 import { isClosed } from '#core/job-statuses';
-import { byText, counted } from '#core/text';
+import { byText, counted, spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -100,7 +100,7 @@ export function _voiceContactStopMatches(
 
   const keywords = _voiceWordsOf(jobKeywords);
   const about = [customer, stop.type, stop.address, stop.siteContact, descriptionOf(stop)];
-  return !keywords.length || _voiceHitScore(keywords, about.filter(Boolean).join(' ')) > 0;
+  return !keywords.length || _voiceHitScore(keywords, spaced(...about)) > 0;
 }
 
 /** "Next" is counted from the time of day it is now, whatever day the stops are on. */

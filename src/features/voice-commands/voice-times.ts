@@ -1,5 +1,6 @@
 import { addDays, isDay, midnight, todayStr, weekdayOf } from '#core/days';
 import { toCents, toNumber } from '#core/numbers';
+import { spaced } from '#core/text';
 
 /** Days, times and amounts: from the words of a request, and into words that can be read aloud. */
 
@@ -115,7 +116,7 @@ export function _voiceSpokenTime(time: string | null | undefined): string {
 export function _voiceSpokenWhen(day: string | null, time: string | null): string {
   const onDay = day ? nearDay(day) || `on ${_VOICE_DAYS[weekdayOf(day)]}` : '';
   const clock = _voiceSpokenClock(time);
-  return [onDay, clock && `at ${clock}`].filter(Boolean).join(' ');
+  return spaced(onDay, clock && `at ${clock}`);
 }
 
 /** '07:00' as "7 a.m.", '14:30' as "2 30 p.m." */

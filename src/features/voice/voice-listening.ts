@@ -1,4 +1,5 @@
 import { guarded } from '#core/guard';
+import { spaced } from '#core/text';
 import { wait } from '#core/waits';
 import type { Listener, SpeechRecogniser } from '#platform/phone-plugins';
 import { micAcquire, micRelease } from './microphone-lease';
@@ -166,7 +167,7 @@ class Listening<Verdict> {
     log(`partial "${text}"`);
     if (!text) return;
     this.partial = text;
-    this.heard = this.options.accumulate ? joined(this.folded, text) : text;
+    this.heard = this.options.accumulate ? spaced(this.folded, text) : text;
     this.judgeHeard();
   }
 
@@ -203,7 +204,7 @@ class Listening<Verdict> {
     await wait(LAST_WORDS_MS);
     if (this.isFinished) return;
     if (this.options.accumulate) {
-      this.folded = joined(this.folded, this.partial);
+      this.folded = spaced(this.folded, this.partial);
       this.partial = '';
       this.heard = this.folded;
     }
@@ -269,10 +270,6 @@ class Listening<Verdict> {
     await _srStopSafe();
     micRelease(this.owner);
   }
-}
-
-function joined(one: string, other: string): string {
-  return [one, other].filter(Boolean).join(' ');
 }
 
 function log(message: string): void {

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
-import { BIZ } from '#data/business';
 import { hold, lists } from '#data/lists';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
-import { _docLicences, _stampQuoteInvoiced, counter, markLinkedJobInvoiced } from './doc-record';
+import { _docLicences } from '#features/settings/licences';
+import { _stampQuoteInvoiced, markLinkedJobInvoiced } from './billed-work';
 
 vi.mock('#features/jobs/job-series', () => ({
   advanceSeries: () => {
@@ -25,19 +25,6 @@ const invoice: Doc = {
 beforeEach(() => {
   vi.clearAllMocks();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-});
-
-test.each([
-  { held: [], next: '001' },
-  { held: ['QT-7', 'INV-041'], next: '008' },
-  { held: ['QT-999'], next: '1000' },
-  { held: ['QT-002', 'qt-050', 'QT-060a', 'QT 070', 'XQT-080', 'QT-'], next: '003' },
-])('after $held the next quote is number $next', ({ held, next }) => {
-  hold(
-    'docs',
-    held.map((number) => ({ ...invoice, number })),
-  );
-  expect(counter('QT')).toBe(next);
 });
 
 test.each<{ job: Partial<Job>; doc?: Partial<Doc>; moves: boolean }>([
@@ -68,20 +55,4 @@ test('an invoice is tied to the quotes that it bills, unless another one bills t
   _stampQuoteInvoiced({ ...invoice, quoteIds: ['q_1', 'q_2', 'q_3'] });
   const billedBy = lists.docs.slice(2).map(({ invoicedId }) => invoicedId);
   expect(billedBy).toEqual(['d_1', 'd_2', 'd_1', undefined]);
-});
-
-test('documents name each licence that has a number', () => {
-  BIZ.licences = [
-    { authority: 'VBA', label: '', number: '1' },
-    { authority: 'QBCC', number: '' },
-    { authority: 'other', label: 'Master Tilers', number: '2' },
-    { authority: 'other', label: '', number: '3' },
-    { authority: 'Port Authority', number: '4' },
-  ];
-  expect(_docLicences().map(({ label, number }) => `${label}: ${number}`)).toEqual([
-    'VBA Registration: 1',
-    'Master Tilers: 2',
-    'Licence: 3',
-    'Port Authority: 4',
-  ]);
 });
