@@ -40,6 +40,8 @@ export interface BackendSettings {
   reviewEmail: string;
   /** What an upload to the image host must name. */
   uploadPreset: string;
+  /** The header in which a proxy before this server passes on its callers' addresses; null for none. */
+  callerHeader: string | null;
   /** How long an access token is good for. */
   accessTokenSeconds: number;
   /** New accounts must follow a link in a mail before they can log in. */

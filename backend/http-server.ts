@@ -79,14 +79,26 @@ async function answer(
     refuse(outgoing, 413, 'The request is too large.');
     return;
   }
-  const headers = Object.entries(incoming.headers).map(([name, value]) => [name, String(value)]);
-  const response = await handle(
-    new Request(`http://${incoming.headers.host}${incoming.url}`, {
-      method: incoming.method,
-      headers: headers as [string, string][],
-      body: body.length > 0 ? body : undefined,
-    }),
-  );
+  const request = requestOf(incoming, body);
+  if (!request) {
+    refuse(outgoing, 400, 'The request can’t be read.');
+    return;
+  }
+  const response = await handle(request);
   outgoing.writeHead(response.status, Object.fromEntries(response.headers));
   outgoing.end(Buffer.from(await response.arrayBuffer()));
+}
+
+/** Null for an address, method or body that no request can have. */
+function requestOf(incoming: IncomingMessage, body: Buffer<ArrayBuffer>): Request | null {
+  const { method, url, headers } = incoming;
+  try {
+    return new Request(`http://${headers.host}${url}`, {
+      method,
+      headers: Object.entries(headers).map(([name, value]) => [name, String(value)]),
+      body: body.length > 0 ? body : undefined,
+    });
+  } catch {
+    return null;
+  }
 }

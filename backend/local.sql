@@ -8,6 +8,9 @@ begin
     create role authenticated nologin;
     create role service_role nologin bypassrls;
   end if;
+  if not exists (select from pg_roles where rolname = 'authenticator') then
+    create role authenticator nologin;
+  end if;
 end
 $$;
 

@@ -69,6 +69,27 @@ create or replace trigger claim_membership
   after insert or update or delete on public.business_members
   for each row execute function private.claim_membership();
 
+-- Whoever has lost their access, or has another role now, would work on with a token that tells of the old
+-- one: their requests would be answered with nothing, and their windows go on showing the business. To
+-- their devices this token has expired, and the next one tells how things are. Runs before every request.
+create or replace function private.check_membership() returns void
+language plpgsql stable security definer set search_path = ''
+as $$
+declare
+  told constant jsonb := nullif(current_setting('request.jwt.claims', true), '')::jsonb -> 'app_metadata';
+begin
+  if told ? 'sup_owner' and not exists (
+    select from public.business_members
+    where member_uid = private.person() and status = 'live'
+      and owner_uid::text = told ->> 'sup_owner' and role = told ->> 'sup_role'
+  ) then
+    raise sqlstate 'PT401' using message = 'JWT expired';
+  end if;
+end
+$$;
+
+alter role authenticator set pgrst.db_pre_request = 'private.check_membership';
+
 alter table public.business_members enable row level security;
 
 drop policy if exists own_memberships on public.business_members;
@@ -572,7 +593,7 @@ drop policy if exists add_records on public.vlm_records;
 create policy add_records on public.vlm_records for insert to authenticated
   with check (
     user_id = any ((select private.businesses('office'))::uuid[])
-    or type in ('jobs', 'docs', 'cust', 'crew')
+    or type in ('jobs', 'docs', 'cust', 'crew', 'sent', 'ib')
     and user_id = any ((select private.businesses('supervisor'))::uuid[])
   );
 
@@ -580,7 +601,7 @@ drop policy if exists change_records on public.vlm_records;
 create policy change_records on public.vlm_records for update to authenticated
   using (
     user_id = any ((select private.businesses('office'))::uuid[])
-    or type in ('jobs', 'docs', 'cust', 'crew')
+    or type in ('jobs', 'docs', 'cust', 'crew', 'sent', 'ib')
     and user_id = any ((select private.businesses('supervisor'))::uuid[])
   );
 

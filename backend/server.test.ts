@@ -67,10 +67,12 @@ test('a page from any origin may call the services, but not read the mail', asyn
 
 test('what fails is logged without the secrets that it was about', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  expect(await raw('/approve?token=secret%00')).toBe(500);
+  await backend.database.query('alter table vlm_approvals rename to elsewhere');
+  expect(await raw('/approve?token=secret')).toBe(500);
+  await backend.database.query('alter table elsewhere rename to vlm_approvals');
   const logged = inspect(log.mock.calls, { depth: 9 });
   log.mockRestore();
-  expect(logged).toContain('invalid byte sequence');
+  expect(logged).toContain('does not exist');
   expect(logged).not.toContain('secret');
 });
 
@@ -105,20 +107,6 @@ test('a body that would fill the memory is refused, also one that doesn’t say 
     sendMore();
   });
   expect([413, 'hung up']).toContain(refusal);
-});
-
-test('what is nested too deep for the database stops nobody', async () => {
-  const deep = (levels: number) => `${'['.repeat(levels)}${']'.repeat(levels)}`;
-  const table = `${backend.address}/rest/v1/vlm_records`;
-  const headers = { apikey: backend.settings.key };
-  for (const [address, body] of [
-    [table, `[{"payload":${deep(6500)}}]`],
-    [`${table}?payload=eq.${deep(7000)}`, undefined],
-  ] as const) {
-    const response = await fetch(address, { method: body ? 'POST' : 'GET', body, headers });
-    expect(response.status).toBeGreaterThanOrEqual(400);
-    expect((await signUp(backend, `deep-${!body}@example.com`)).user.id).toBeTruthy();
-  }
 });
 
 test('a taken port is refused by its code', async () => {

@@ -9,7 +9,7 @@ import { serveHttp } from './http-server';
 import { answerImages } from './images/image-host';
 import { answerGeocoder } from './outside/geocoder';
 import { answerSite } from './pages/site';
-import { Refusal } from './refusal';
+import { refused } from './refusal';
 import { buildSettings } from '../scripts/page.mjs';
 import { loadTables } from './tables/catalogue';
 import { answerTables } from './tables/table-requests';
@@ -99,6 +99,7 @@ function defaultSettings(address: string): BackendSettings {
     uploadPreset: build.IMAGE_UPLOAD_PRESET,
     page: null,
     rail: null,
+    callerHeader: env.KESTRAVON_CALLER_HEADER ?? null,
     accessTokenSeconds: 3600,
     // Else whoever knows that somebody is invited to a business could sign up with their address. Mail that
     // is kept here proves nothing: all who reach this server can read it.
@@ -132,9 +133,4 @@ function forCallers(
 ): Service {
   return async (backend, request, path) =>
     service(backend, request, path, await callerOf(backend, request));
-}
-
-function refused(failure: unknown): Response {
-  if (failure instanceof Refusal) return Response.json(failure.reply, { status: failure.status });
-  throw failure;
 }

@@ -1,7 +1,8 @@
 import { parseObject } from '#core/text';
 import { aiProxy } from '../backend/functions/ai-proxy';
+import { textOf } from '../backend/json-body';
 import type { Rail, RailRequest } from './rail';
-import { type Connection, liveConnectionOf, refusal, textOf } from './rail-access';
+import { type Connection, liveConnectionOf, refusal } from './rail-access';
 
 /** Reads a crew member's receipt: they have no account, so it goes on the business's allowance. */
 

@@ -1,4 +1,5 @@
 import { isObject } from '#core/text';
+import { textOf } from '../backend/json-body';
 import type { Rail, RailRequest } from './rail';
 import {
   type Connection,
@@ -7,7 +8,6 @@ import {
   liveConnectionOf,
   managedBusiness,
   refusal,
-  textOf,
 } from './rail-access';
 
 /** What goes over a connection while it lasts, and how it ends. */
@@ -119,7 +119,8 @@ export async function pullEvents(request: RailRequest): Promise<object> {
 }
 
 function wholeNumber(value: unknown, least: number, most: number): number {
-  return Math.min(Math.max(least, Math.trunc(Number(value)) || 0), most);
+  const number = typeof value === 'number' ? Math.trunc(value) : 0;
+  return Math.min(Math.max(least, number || 0), most);
 }
 
 /** Everything that was said over a connection, for whoever shows it whole. */

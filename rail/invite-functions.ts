@@ -2,8 +2,9 @@ import { randomInt, randomUUID } from 'node:crypto';
 import { isObject } from '#core/text';
 import { newToken, tokenHash } from '../backend/auth/secret-tokens';
 import type { Query } from '../backend/database/database';
+import { textOf } from '../backend/json-body';
 import type { Rail, RailRequest } from './rail';
-import { type Connection, managedBusiness, refusal, textOf } from './rail-access';
+import { type Connection, managedBusiness, refusal } from './rail-access';
 
 /** From a business's invite to a connection between it and whoever follows that. */
 
@@ -109,11 +110,14 @@ export async function resolveConnection({ rail, body }: RailRequest): Promise<ob
 }
 
 /** Connects whoever presents a crew member's code or a property manager's link. */
-export async function confirmConnection({ rail, body }: RailRequest): Promise<object> {
+export async function confirmConnection(
+  { rail, body }: RailRequest,
+  address: string,
+): Promise<object> {
   const { code, link_token } = body;
   const isCode = code !== undefined;
-  // Six digits can be guessed, from as many phones as somebody likes to play: all tries count as one.
-  if (isCode && !rail.guesses.mayTry('codes')) throw refusal(429, 'rate_limited');
+  // Six digits can be guessed: whichever code they try, it's all one secret.
+  if (isCode && !rail.guesses.mayTry('codes', address)) throw refusal(429, 'rate_limited');
   const party = isObject(body.party) ? body.party : {};
   const name = textOf(party.name).trim().slice(0, LONGEST_NAME);
   const answer = await rail.database.transaction(async (query) => {
@@ -127,7 +131,7 @@ export async function confirmConnection({ rail, body }: RailRequest): Promise<ob
     return connect(query, invite, name);
   });
   // No more than this one: whoever guesses may have codes of a business of their own.
-  if (isCode) rail.guesses.pardon('codes');
+  if (isCode) rail.guesses.pardon('codes', address);
   return answer;
 }
 

@@ -2,13 +2,15 @@ import { randomUUID } from 'node:crypto';
 import { type Markup, markup } from '#core/markup';
 import type { ManagerToOwner } from '#core/rail-events';
 import { dotted, fmtMoney } from '#core/text';
+import { callerAddress } from '../backend/auth/caller-address';
+import { textOf } from '../backend/json-body';
 import { siteFile } from '../backend/pages/site-files';
 import { seeOther, sitePage } from '../backend/pages/site-page';
 import { Refusal } from '../backend/refusal';
 import { append, type LoggedEvent, wholeLog } from './event-functions';
 import { confirmConnection, introducedBy } from './invite-functions';
 import type { Rail } from './rail';
-import { type Connection, liveConnectionOf, textOf } from './rail-access';
+import { type Connection, liveConnectionOf } from './rail-access';
 
 /**
  * A property manager to try things with: the links that were accepted in this browser, work orders to
@@ -116,7 +118,8 @@ async function acceptLink(rail: Rail, request: Request): Promise<Response> {
   const body = { link_token: form.get('link') ?? '', party: { name: form.get('name') } };
   let accepted: { connection_id: string; your_token: string };
   try {
-    accepted = (await confirmConnection({ rail, body })) as typeof accepted;
+    const address = callerAddress(rail.backend, request);
+    accepted = (await confirmConnection({ rail, body }, address)) as typeof accepted;
   } catch (failure) {
     if (failure instanceof Refusal) return spentLink();
     throw failure;

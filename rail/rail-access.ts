@@ -1,6 +1,7 @@
 import { readAccessToken } from '../backend/auth/access-tokens';
 import { businessOf } from '../backend/auth/businesses';
 import { tokenHash } from '../backend/auth/secret-tokens';
+import { textOf } from '../backend/json-body';
 import { Refusal } from '../backend/refusal';
 import type { Rail, RailRequest } from './rail';
 
@@ -27,10 +28,6 @@ export interface Connection {
 /** Ends a request with a word that the app knows. */
 export function refusal(status: number, reason: string, error = reason): Refusal {
   return new Refusal(status, { ok: false, reason, error });
-}
-
-export function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }
 
 /** The connection that a request names, and which end its token belongs to; also a revoked one. */

@@ -1,10 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { parseObject } from '#core/text';
+import { callerAddress } from '../backend/auth/caller-address';
 import { PasswordGuesses } from '../backend/auth/password-guesses';
 import type { Backend } from '../backend/backend';
 import { openDatabase } from '../backend/database/database';
 import { serveHttp } from '../backend/http-server';
-import { Refusal } from '../backend/refusal';
+import { readObject } from '../backend/json-body';
+import { Refusal, refused } from '../backend/refusal';
 import { eraseBusiness, eraseForgotten } from './business-erasure';
 import { scanReceipt } from './crew-receipt-scan';
 import { pullEvents, pushEvent, registerPush, revokeConnection } from './event-functions';
@@ -85,7 +86,7 @@ export async function startRail(backend: Backend, options: RailOptions = {}): Pr
 
 async function answer(rail: Rail, request: Request): Promise<Response> {
   const { pathname } = new URL(request.url);
-  if (!pathname.startsWith(PATH)) return answerManager(rail, request);
+  if (!pathname.startsWith(PATH)) return answerManager(rail, request).catch(refused);
   const response =
     request.method === 'OPTIONS'
       ? new Response(null, { status: 204 })
@@ -101,12 +102,8 @@ async function call(rail: Rail, request: Request, name: string): Promise<Respons
   if (request.method !== 'POST' || !Object.hasOwn(FUNCTIONS, name)) {
     throw new Refusal(404, { ok: false, error: `There is no server function ${name}.` });
   }
-  const body = parseObject(await request.text());
+  const body = readObject(await request.text());
   if (!body) throw new Refusal(400, { ok: false, error: 'The request holds no JSON object.' });
-  return Response.json({ ok: true, ...(await FUNCTIONS[name]!({ rail, body })) });
-}
-
-function refused(failure: unknown): Response {
-  if (failure instanceof Refusal) return Response.json(failure.reply, { status: failure.status });
-  throw failure;
+  const address = callerAddress(rail.backend, request);
+  return Response.json({ ok: true, ...(await FUNCTIONS[name]!({ rail, body }, address)) });
 }

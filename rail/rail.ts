@@ -34,4 +34,5 @@ export interface RailRequest {
   body: Record<string, unknown>;
 }
 
-export type RailFunction = (request: RailRequest) => Promise<object>;
+/** `address` is where the call comes from. */
+export type RailFunction = (request: RailRequest, address: string) => Promise<object>;

@@ -28,10 +28,11 @@ interface Reply {
   body: ReturnType<typeof JSON.parse>;
 }
 
-async function call(name: string, body: object): Promise<Reply> {
+async function call(name: string, body: object, headers?: HeadersInit): Promise<Reply> {
   const response = await fetch(`${rail.address}/functions/v1/${name}`, {
     method: 'POST',
     body: JSON.stringify(body),
+    headers,
   });
   return { status: response.status, body: await response.json() };
 }
@@ -153,10 +154,11 @@ test('a code works once, and again only for whoever lost the answer', async () =
   expect((await join()).body.reason).toBe('replay');
 });
 
-test('codes expire and can’t be guessed', async () => {
+test('codes expire and can’t be guessed, which keeps nobody else from joining', async () => {
   const { body: invite } = await call('issue-link', { ...as('owner'), kind: 'employee' });
-  const join = async (code: string) =>
-    (await call('confirm-connection', { code, party: {} })).body.reason;
+  backend.settings.callerHeader = 'x-real-ip';
+  const join = async (code: string, address = '203.0.113.1') =>
+    (await call('confirm-connection', { code, party: {} }, { 'X-Real-IP': address })).body.reason;
   await rail.database.query(`update invites set expires_at = now() - interval '1 second'`);
   expect(await join(invite.code)).toBe('bad_code');
   const resolved = await call('resolve-connection', { jti: invite.jti, token: invite.tok });
@@ -170,7 +172,7 @@ test('codes expire and can’t be guessed', async () => {
     if (number < 5) expect(await join(own.code)).toBeUndefined();
   }
   expect(tries.at(-1)).toBe('rate_limited');
-  rail.guesses.forget('codes');
+  expect(await join(own.code, '198.51.100.7')).toBeUndefined();
 });
 
 test('a crew member’s receipts are read on the business’s allowance, so many a day', async () => {

@@ -2,8 +2,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import {
   addCustomer,
   expectMessage,
+  logIn,
   press,
   type RunningApp,
+  saveElsewhere,
   signUp,
   startApp,
   stored,
@@ -42,14 +44,34 @@ test('the owner invites a supervisor, who accepts, works in the business and is 
   await member.waitForSelector('.card:has-text("Ann’s customer")');
   await addCustomer(member, 'Bea’s find');
   await expect.poll(() => stored(app, 'cust', 'ann@example.com')).toHaveLength(2);
+  await member.clock.install();
+  await member.reload();
+  await member.waitForSelector('#starting', { state: 'detached' });
+  await member.route('**/rest/v1/vlm_records', (route) => route.abort());
+  await addCustomer(member, 'Bea’s next');
 
+  // The owner's list of people is older than her access.
+  const [bea] = await app.backend.database.query<{ _by: string }>(
+    `select id as _by from auth.users where email = 'bea@example.com'`,
+  );
+  const deck = { id: 'j1', type: 'Deck', status: 'confirmed', ...bea };
+  await saveElsewhere(app, page, 'ann@example.com', 'jobs', [deck]);
   await press(page, '#m-set-team', 'Back');
+  await press(page, '#m-settings', 'Back');
+  await page.click('.nb[data-s="jobs"]');
+  await page.click('#s-jobs .card:has-text("Deck")');
+  await page.getByText('Changed by Bea (Supervisor)').waitFor();
+  await press(page, '#m-jobd', 'Back');
+  await page.click('#tb-settings');
   await page.locator('#set-sections').getByText('Team', { exact: true }).click();
   await page.getByText('Has access').waitFor();
   await press(page, '#people-settings', 'Remove Bea');
   await press(page, 'dialog', 'Remove');
   await expectMessage(page, 'Access removed ✓');
-  // Nothing that a removed member goes on writing would arrive.
-  await addCustomer(member, 'Bea’s next');
+  // The window closes by itself, and what it hadn't sent waits for her to be let in again.
+  await member.clock.fastForward(40_000);
   await member.getByText('Your access to this business changed — please log in again').waitFor();
+  expect(await member.isVisible('#auth-screen')).toBe(true);
+  await logIn(member, 'bea@example.com');
+  await member.getByText('This device has 1 unsent change for a business').waitFor();
 });

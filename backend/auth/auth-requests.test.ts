@@ -12,6 +12,7 @@ beforeAll(async () => {
 afterAll(() => backend.close());
 
 beforeEach(() => {
+  backend.settings.callerHeader = null;
   backend.settings.accessTokenSeconds = 3600;
   backend.settings.confirmSignUps = false;
 });
@@ -71,6 +72,27 @@ test('guessing a password stops after ten tries, until it has been reset', async
   const token = new URL(link).searchParams.get('token')!;
   await openPage(link, { token, password: 'new password', repeated: 'new password' });
   expect((await logIn('guessed@example.com', 'new password')).status).toBe(200);
+});
+
+test('whoever guesses keeps nobody else out, as far as callers can be told apart', async () => {
+  await signUp(backend, 'ann@example.com');
+  const logInFrom = async (addresses: string, password = 'guess') => {
+    const body = { email: 'ann@example.com', password };
+    const headers = { 'X-Forwarded-For': addresses };
+    const path = '/auth/v1/token?grant_type=password';
+    return (await send(backend, path, { method: 'POST', body, headers })).status;
+  };
+  const guessAs = (addressOf: (at: number) => string) =>
+    Promise.all(Array.from({ length: 11 }, (_, at) => logInFrom(addressOf(at))));
+
+  backend.settings.callerHeader = 'x-forwarded-for';
+  // What stands before the proxy's own entry is what the caller has made up.
+  expect(await guessAs((at) => `203.0.113.${at}, 198.51.100.7`)).toContain(429);
+  expect(await guessAs((at) => `2001:db8:1:2::${at}`)).toContain(429);
+  expect(await logInFrom('192.0.2.1', 'correct horse')).toBe(200);
+  // Without a proxy the whole header is.
+  backend.settings.callerHeader = null;
+  expect(await guessAs((at) => `203.0.113.${at}`)).toContain(429);
 });
 
 test('an expired or forged access token is refused, an expired one by its own code', async () => {

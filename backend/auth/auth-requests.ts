@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { SHORTEST_PASSWORD } from '#core/passwords';
-import { isObject } from '#core/text';
 import type { Backend } from '../backend';
 import type { Claims } from '../database/database';
+import { readObject, textOf } from '../json-body';
 import { Refusal } from '../refusal';
 import { personOf } from './access-tokens';
+import { callerAddress } from './caller-address';
 import { mailLink } from './one-time-links';
 import { hashPassword, isPassword } from './passwords';
 import {
@@ -25,6 +26,7 @@ type AuthCall = (
   backend: Backend,
   body: Record<string, unknown>,
   caller: Claims,
+  address: string,
 ) => Promise<object | null>;
 
 const CALLS: Record<string, AuthCall> = {
@@ -47,8 +49,9 @@ export async function answerAuth(
   const grant = new URL(request.url).searchParams.get('grant_type');
   const call = CALLS[`${request.method} ${path}${path === 'token' ? `?${grant}` : ''}`];
   if (!call) throw refusal(404, 'Not found');
-  const body: unknown = await request.json().catch(() => ({}));
-  const reply = await call(backend, isObject(body) ? body : {}, caller);
+  const body = readObject(await request.text()) ?? {};
+  const address = callerAddress(backend, request);
+  const reply = await call(backend, body, caller, address);
   return reply ? Response.json(reply) : new Response(null, { status: 204 });
 }
 
@@ -73,15 +76,20 @@ async function signUp(backend: Backend, body: Record<string, unknown>): Promise<
   return describePerson(person);
 }
 
-async function logIn(backend: Backend, body: Record<string, unknown>): Promise<object> {
+async function logIn(
+  backend: Backend,
+  body: Record<string, unknown>,
+  _: Claims,
+  address: string,
+): Promise<object> {
   const email = plainAddress(body.email);
-  if (!backend.guesses.mayTry(email)) {
+  if (!backend.guesses.mayTry(email, address)) {
     throw refusal(429, 'Too many wrong passwords. Wait ten minutes, or reset your password.');
   }
   const person = await findByAddress(backend.database.query, email);
-  const right = await isPassword(String(body.password), person?.encrypted_password ?? NO_PASSWORD);
+  const right = await isPassword(textOf(body.password), person?.encrypted_password ?? NO_PASSWORD);
   if (!person || !right) throw grantRefused('Wrong email or password.');
-  backend.guesses.forget(email);
+  backend.guesses.pardon(email, address);
   if (awaitsConfirmation(backend, person)) {
     await mailLink(backend, 'confirm', person);
     throw grantRefused('Confirm your email address first: open the link we sent you.');
@@ -90,7 +98,7 @@ async function logIn(backend: Backend, body: Record<string, unknown>): Promise<o
 }
 
 async function refresh(backend: Backend, body: Record<string, unknown>): Promise<object> {
-  const session = await refreshSession(backend, String(body.refresh_token));
+  const session = await refreshSession(backend, textOf(body.refresh_token));
   if (!session) throw grantRefused('This session has ended. Log in again.');
   return session;
 }

@@ -1,33 +1,44 @@
-const MOST = 10;
 const WINDOW_MS = 10 * 60_000;
-/** Made-up addresses must not fill the memory. */
-const MOST_ADDRESSES = 10_000;
+const MOST_OF_ONE_CALLER = 10;
+/** Whoever guesses may have many addresses, and six digits are soon found from enough of them. */
+const MOST_OF_ALL = 100;
+/** Made-up accounts must not fill the memory. */
+const MOST_KEPT = 10_000;
+
+interface Try {
+  /** What was guessed at: an account's address, or the codes. */
+  what: string;
+  caller: string;
+  time: number;
+}
 
 /**
- * Slows down whoever guesses passwords. Every address counts, also one without an account: the
- * refusal must not tell them apart.
+ * Slows down whoever guesses passwords, without keeping out those who know them. Every account's
+ * address counts, also one without an account: the refusal must not tell them apart.
  */
 export class PasswordGuesses {
-  private readonly tries = new Map<string, number[]>();
+  /** Oldest first. */
+  private tries: Try[] = [];
 
-  /** Counts a try; false when there were too many of late. Right ones are forgotten afterwards. */
-  mayTry(address: string): boolean {
-    const since = Date.now() - WINDOW_MS;
-    const recent = (this.tries.get(address) ?? []).filter((time) => time > since);
-    if (recent.length >= MOST) return false;
-    // At the end again: the address that was quiet for longest goes first.
-    this.tries.delete(address);
-    this.tries.set(address, [...recent, Date.now()]);
-    if (this.tries.size > MOST_ADDRESSES) this.tries.delete(this.tries.keys().next().value!);
+  /** Counts a try; false when there were too many of late. */
+  mayTry(what: string, caller: string): boolean {
+    const now = Date.now();
+    const recent = this.tries.findIndex(({ time }) => time > now - WINDOW_MS);
+    this.tries.splice(0, recent < 0 ? this.tries.length : recent);
+    const all = this.tries.filter((each) => each.what === what);
+    const own = all.filter((each) => each.caller === caller);
+    if (own.length >= MOST_OF_ONE_CALLER || all.length >= MOST_OF_ALL) return false;
+    if (this.tries.push({ what, caller, time: now }) > MOST_KEPT) this.tries.shift();
     return true;
   }
 
   /** Takes back one try that was right: the wrong ones before it go on counting. */
-  pardon(address: string): void {
-    this.tries.get(address)?.pop();
+  pardon(what: string, caller: string): void {
+    const last = this.tries.findLastIndex((each) => each.what === what && each.caller === caller);
+    if (last >= 0) this.tries.splice(last, 1);
   }
 
-  forget(address: string): void {
-    this.tries.delete(address);
+  forget(what: string): void {
+    this.tries = this.tries.filter((each) => each.what !== what);
   }
 }

@@ -1,5 +1,6 @@
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
+import { textOf } from '../json-body';
 
 export interface Person {
   id: string;
@@ -10,9 +11,13 @@ export interface Person {
   created_at: Date;
 }
 
-/** The form in which addresses are kept and compared. */
+/** Mail reaches no longer ones. */
+const LONGEST_ADDRESS = 254;
+
+/** The form in which addresses are kept and compared; none for what can't be one. */
 export function plainAddress(email: unknown): string {
-  return typeof email === 'string' ? email.trim().toLowerCase() : '';
+  const address = textOf(email).trim().toLowerCase();
+  return address.length > LONGEST_ADDRESS ? '' : address;
 }
 
 export async function findByAddress(query: Query, email: string): Promise<Person | undefined> {

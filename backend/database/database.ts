@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { PGlite, type Transaction } from '@electric-sql/pglite';
+import { PGlite, type Transaction, types } from '@electric-sql/pglite';
 import localTables from '../local.sql?raw';
 import tables from '../schema.sql?raw';
 import { claimFolder } from './data-folder';
@@ -122,7 +122,10 @@ function database(postgres: PGlite, close: () => Promise<void>): Database {
   };
 }
 
+/** Its driver would fail at what is neither true nor false; the database refuses it, and says why. */
+const SENT_AS_TEXT = { serializers: { [types.BOOL]: String } };
+
 function queryOn(postgres: PGlite | Transaction): Query {
   return async <Row>(sql: string, values?: unknown[]) =>
-    (await postgres.query<Row>(sql, values)).rows;
+    (await postgres.query<Row>(sql, values, SENT_AS_TEXT)).rows;
 }

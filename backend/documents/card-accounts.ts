@@ -1,4 +1,5 @@
 import type { Query } from '../database/database';
+import { textOf } from '../json-body';
 import { type CardAccount, findCardAccount, openCardAccount } from '../outside/card-service';
 
 /** The business's account at the card service; opened when it has none yet. */
@@ -30,7 +31,7 @@ export async function businessAccount(
 ): Promise<CardAccount | undefined> {
   const owned = await query(
     'select from vlm_card_accounts where user_id = $1 and account_id = $2',
-    [business, String(id)],
+    [business, textOf(id)],
   );
-  return owned.length > 0 ? findCardAccount(query, String(id)) : undefined;
+  return owned.length > 0 ? findCardAccount(query, textOf(id)) : undefined;
 }

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Doc } from '#core/types';
 import { submitCardDetails } from '../outside/card-service';
 import { type RunningBackend, startBackend } from '../server';
-import { send, type Session, signUp } from '../test-client';
+import { addMember, send, type Session, signUp } from '../test-client';
 
 let backend: RunningBackend;
 let owner: Session;
@@ -26,11 +26,17 @@ function upload(type: string, payload: { id: string; [field: string]: unknown },
   });
 }
 
-function register(docId: string, token: string, status: string, metadata: object = {}) {
+function register(
+  docId: string,
+  token: string,
+  status: string,
+  metadata: object = {},
+  session = owner,
+) {
   const id = `${owner.user.id}_${docId}`;
   return send(backend, '/rest/v1/vlm_approvals', {
     method: 'POST',
-    session: owner,
+    session,
     body: { id, quote_id: docId, token, status, user_id: owner.user.id, metadata },
     headers: { Prefer: 'resolution=merge-duplicates' },
   });
@@ -136,6 +142,17 @@ test('a link and its approval stand, whoever registers it again or another one',
   const fresh = { token: 'token-3', status: 'pay', approved_at: null };
   expect(await approvals('quote_id=eq.q2')).toMatchObject([fresh]);
   expect((await open('/approve?token=token-2')).status).toBe(404);
+});
+
+test('where the money goes stands in the business’s settings alone', async () => {
+  const supervisor = await signUp(backend, 'supervisor@example.com');
+  await addMember(backend, owner, supervisor, 'supervisor');
+  await upload('docs', { id: 'i7', type: 'invoice', number: 'INV-007', items: ITEMS });
+  const metadata = { phone: '0412 345 678', payid: 'mine@example.com', acc: '666', bank: 'Mine' };
+  expect((await register('i7', 'pay-7', 'pay', metadata, supervisor)).status).toBe(201);
+  const { text } = await open('/pay?token=pay-7');
+  expect(text).toContain('0412 345 678');
+  expect(text).not.toMatch(/mine|666/i);
 });
 
 test('unknown links, links of the other kind and withdrawn documents do nothing', async () => {

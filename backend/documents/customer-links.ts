@@ -80,11 +80,14 @@ function knownTimeZone(name: unknown): string {
   return known ? name : 'Australia/Sydney';
 }
 
-/** The business's details as it has them now; what was registered with the link fills the gaps. */
+/**
+ * The business's details as it has them now; what was registered with the link fills the gaps. Where the
+ * money goes stands in its settings alone: supervisors register links too.
+ */
 async function businessDetails(
   query: Query,
   owner: string,
-  metadata: Record<string, unknown>,
+  { bizName: name, abn, phone, email, web }: Business & { bizName?: string },
 ): Promise<Business> {
   // The record `settings` holds what older versions stored in one piece.
   const groups = await query<{ payload: Business }>(
@@ -95,7 +98,7 @@ async function businessDetails(
     [owner],
   );
   const settings: Business = Object.assign({}, ...groups.map(({ payload }) => payload));
-  return { name: String(metadata.bizName ?? ''), ...metadata, ...settings };
+  return { name, abn, phone, email, web, ...settings };
 }
 
 /**

@@ -16,12 +16,17 @@ export const ROUND_MS = 15 * 60_000;
  * doesn't chase what was paid long ago and never recorded.
  */
 export async function chaseOverdueInvoices(backend: Backend, now = new Date()): Promise<void> {
-  const { query } = backend.database;
-  for (const { token, recipient } of await overdueLinks(query, now)) {
-    const link = await findCustomerLink(query, 'invoice', token);
-    if (!link || link.withdrawn || owingOn(link.doc) === 0) continue;
-    if (await isTurnOf(query, link, now)) await chase(backend, link, recipient);
+  for (const overdue of await overdueLinks(backend.database.query, now)) {
+    // One odd record must not keep all the other customers from hearing of their invoices.
+    await chase(backend, overdue, now).catch((failure: unknown) =>
+      console.error('A customer couldn’t be chased', failure),
+    );
   }
+}
+
+interface Overdue {
+  token: string;
+  recipient: string;
 }
 
 /**
@@ -29,7 +34,7 @@ export async function chaseOverdueInvoices(backend: Backend, now = new Date()): 
  * Sydney the customers in Perth are up as well. An address that was only filled in follows the saved
  * customer.
  */
-function overdueLinks(query: Query, now: Date): Promise<{ token: string; recipient: string }[]> {
+function overdueLinks(query: Query, now: Date): Promise<Overdue[]> {
   return query(
     `with clock as (select $1::timestamptz at time zone 'Australia/Sydney' as time),
      overdue as (
@@ -68,7 +73,11 @@ async function isTurnOf(query: Query, { owner, docId }: CustomerLink, now: Date)
   return noted.length > 0;
 }
 
-async function chase(backend: Backend, link: CustomerLink, recipient: string): Promise<void> {
+async function chase(backend: Backend, { token, recipient }: Overdue, now: Date): Promise<void> {
+  const { query } = backend.database;
+  const link = await findCustomerLink(query, 'invoice', token);
+  if (!link || link.withdrawn || owingOn(link.doc) === 0) return;
+  if (!(await isTurnOf(query, link, now))) return;
   const { business, doc } = link;
   await deliverMail(backend, {
     from: business.name ?? '',
@@ -76,10 +85,10 @@ async function chase(backend: Backend, link: CustomerLink, recipient: string): P
     to: recipient,
     cc: '',
     subject: `Invoice ${doc.number} is overdue`,
-    html: letter(link, `${backend.address}/pay?token=${link.token}`).text,
+    html: letter(link, `${backend.address}/pay?token=${token}`).text,
     outbound: true,
     attachments: [],
-  }).catch((failure: unknown) => console.error('A customer couldn’t be chased', failure));
+  });
 }
 
 function letter({ business, doc }: CustomerLink, payPage: string): Markup {

@@ -3,7 +3,7 @@ import type { Query } from '../database/database';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './function-call';
 
-const KINDS = ['bug', 'feature', 'bad_answer'];
+const KINDS: readonly unknown[] = ['bug', 'feature', 'bad_answer'];
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 const MOST_FAQ_IDS = 10;
 
@@ -22,7 +22,7 @@ type Body = FunctionCall['body'];
 async function keepReport(query: Query, person: string, body: Body): Promise<Response> {
   const { report_id: id, kind } = body;
   const note = textOf(body.text, 4000).trim();
-  if (!UUID.test(String(id)) || !KINDS.includes(String(kind)) || note.length < 3) {
+  if (typeof id !== 'string' || !UUID.test(id) || !KINDS.includes(kind) || note.length < 3) {
     throw new Refusal(400, { accepted: false, error: 'This is no report.' });
   }
   await query(

@@ -3,6 +3,7 @@ import { personOf } from '../auth/access-tokens';
 import { businessOf } from '../auth/businesses';
 import { findPerson, plainAddress } from '../auth/people';
 import type { Backend } from '../backend';
+import { textOf } from '../json-body';
 import { deliverMail } from '../mail/mail-delivery';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './function-call';
@@ -21,7 +22,7 @@ const OF_INVITED: Record<string, Action> = { pending, accept, decline };
 /** Other people's logins in a business: the only way in and out of `business_members`. */
 export async function members({ backend, caller, body }: FunctionCall): Promise<Response> {
   const person = personOf(caller);
-  const name = String(body.action);
+  const name = textOf(body.action);
   if (Object.hasOwn(OF_OWNERS, name)) {
     // For an office member these would act on a business of her own that nobody sees.
     if ((await businessOf(backend.database.query, person, [])) !== person) {
@@ -90,7 +91,7 @@ async function invite(
      values ($1, $2, $3, $4)
      on conflict (owner_uid, email) do update
        set display_name = excluded.display_name, role = excluded.role`,
-    [owner, email, String(body.display_name ?? '').trim(), role],
+    [owner, email, textOf(body.display_name).trim(), role],
   );
   return { invited: true };
 }
@@ -102,7 +103,7 @@ async function revoke(
   { member_uid }: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
   const hadAccess = await database.transaction(async (query) => {
-    const person = [owner, String(member_uid)];
+    const person = [owner, textOf(member_uid)];
     const [member] = await query<{ status: string }>(
       `delete from business_members
        where owner_uid = $1 and $2 in (member_uid::text, accepted::text) returning status`,
@@ -133,7 +134,7 @@ async function accept(
 ): Promise<Record<string, unknown>> {
   return database.transaction(async (query) => {
     const own = `member_uid = $1 and owner_uid::text = $2`;
-    const owner = String(owner_uid);
+    const owner = textOf(owner_uid);
     const [other] = await query(
       `select from business_members
        where member_uid = $1 and owner_uid::text <> $2 and status = 'live'`,
@@ -168,7 +169,7 @@ async function decline(
   await database.query(
     `delete from business_members
      where member_uid = $1 and owner_uid::text = $2 and status = 'pending'`,
-    [person, String(owner_uid)],
+    [person, textOf(owner_uid)],
   );
   return { ok: true };
 }

@@ -1,6 +1,6 @@
-import { parseObject } from '#core/text';
 import type { Backend } from '../backend';
 import type { Claims } from '../database/database';
+import { readObject } from '../json-body';
 import { Refusal } from '../refusal';
 import { aiProxy } from './ai-proxy';
 import { deleteAccount } from './delete-account';
@@ -40,7 +40,7 @@ export async function answerFunction(
   if (!Object.hasOwn(FUNCTIONS, name)) {
     throw new Refusal(404, { error: `There is no server function ${name}.` });
   }
-  const body = parseObject((await request.text()) || '{}');
+  const body = readObject((await request.text()) || '{}');
   if (!body) throw new Refusal(400, { error: 'The request holds no JSON object.' });
   const parameters = new URL(request.url).searchParams;
   const action = `${request.method} ${parameters.get('action')}`;

@@ -2,6 +2,7 @@ import { personOf } from '../auth/access-tokens';
 import { businessOf } from '../auth/businesses';
 import { signLink } from '../auth/signed-links';
 import { businessAccount, openBusinessAccount } from '../documents/card-accounts';
+import { textOf } from '../json-body';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './function-call';
 
@@ -13,7 +14,7 @@ export async function stripeConnect({ backend, caller, body }: FunctionCall): Pr
     throw new Refusal(403, { error: 'card payments are managed by the owner or office' });
   }
   if (body.action === 'create') {
-    const name = String(body.businessName || body.email || '');
+    const name = textOf(body.businessName) || textOf(body.email);
     const accountId = await transaction((query) => openBusinessAccount(query, business, name));
     return Response.json({
       accountId,

@@ -3,6 +3,7 @@ import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import { personOf } from '../auth/access-tokens';
 import { businessOf } from '../auth/businesses';
 import { businessAccount } from '../documents/card-accounts';
+import { textOf } from '../json-body';
 import { cardPayments, startReaderPayment } from '../outside/card-service';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './function-call';
@@ -23,7 +24,7 @@ export async function terminalPayment({ backend, caller, body }: FunctionCall): 
   if (!account.chargesEnabled) throw new Refusal(409, { error: 'card payments aren’t active yet' });
   const amount = toCents(toNumber(body.amount));
   if (amount < LEAST_CARD_PAYMENT) throw new Refusal(400, { error: 'the amount is too low' });
-  const description = String(body.description ?? '');
+  const description = textOf(body.description);
   const { id, clientSecret } = await startReaderPayment(query, account.id, { amount, description });
   return Response.json({ paymentIntentId: id, clientSecret });
 }

@@ -1,17 +1,13 @@
 import type { Claims } from '../database/database';
+import { isDatabaseError } from '../database/database-error';
 import { Refusal } from '../refusal';
-
-interface DatabaseError extends Error {
-  code: string;
-  detail?: string;
-  hint?: string;
-}
 
 const STATUS: Record<string, number> = {
   '23503': 409,
   '23505': 409,
   '42883': 404,
   '42P01': 404,
+  PT401: 401,
 };
 
 /** A statement that the database refused, as the reply that PostgREST gives; anything else as it is. */
@@ -25,8 +21,4 @@ export function asRefusal(failure: unknown, caller: Claims): unknown {
     details: detail,
     hint,
   });
-}
-
-function isDatabaseError(failure: unknown): failure is DatabaseError {
-  return failure instanceof Error && 'code' in failure && 'severity' in failure;
 }

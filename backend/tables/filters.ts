@@ -6,6 +6,9 @@ export type Condition =
   | { any: Condition[] }
   | { column: string; operator: string; values: string[] };
 
+/** Devices ask for two groups within each other; the reader of thousands would run out of room. */
+const DEEPEST = 20;
+
 /** Parameters of a table's address that are not filters on a column. */
 const NOT_COLUMNS = new Set(['select', 'order', 'limit', 'offset', 'on_conflict']);
 
@@ -28,10 +31,11 @@ class FilterReader {
   constructor(private readonly text: string) {}
 
   /** `(condition,condition,…)`, of which all or any must hold. */
-  group(kind: 'and' | 'or'): Condition {
+  group(kind: 'and' | 'or', levels = DEEPEST): Condition {
+    if (levels === 0) this.fail();
     const conditions = this.list(() => {
       const inner = this.take(/(and|or)(?=\()/y);
-      if (inner) return this.group(inner as 'and' | 'or');
+      if (inner) return this.group(inner as 'and' | 'or', levels - 1);
       const column = this.take(/[^.,()]+/y);
       this.expect('.');
       return this.comparison(column, true);

@@ -225,12 +225,16 @@ test('each member reaches the business as far as the role goes, and is out at on
   await addMember(backend, business, office, 'office');
   await addMember(backend, business, supervisor, 'supervisor');
   expect((await upload(office, [row(business, { id: 'bank' }, 'settings')])).status).toBe(201);
-  expect((await upload(supervisor, [row(business, { id: 'job' }, 'jobs')])).status).toBe(201);
+  const kinds = ['jobs', 'docs', 'cust', 'sent', 'ib'].map((kind) =>
+    row(business, { id: kind }, kind),
+  );
+  // The second time they are changes.
+  for (const _ of [1, 2]) expect((await upload(supervisor, kinds)).status).toBe(201);
   // One refused kind fails the whole batch.
   const mixed = [row(business, { id: 'job 2' }, 'jobs'), row(business, { id: 'bank' }, 'settings')];
   expect((await upload(supervisor, mixed)).status).toBe(403);
   const ids = (await pull(supervisor, business)).map((found) => found.record_id);
-  expect(ids).toEqual(['bank', 'job']);
+  expect(ids).toEqual(['bank', 'jobs', 'docs', 'cust', 'sent', 'ib']);
 
   const renewed = (await refresh(backend, supervisor)).body as Session;
   expect(renewed.user.app_metadata).toMatchObject({
@@ -240,10 +244,13 @@ test('each member reaches the business as far as the role goes, and is out at on
   await backend.database.query('delete from business_members where owner_uid = $1', [
     business.user.id,
   ]);
-  expect(await pull(renewed, business)).toEqual([]);
-  expect((await upload(renewed, [row(business, { id: 'job' }, 'jobs')])).status).toBe(403);
+  // Their devices have the token renewed, and learn from the new one that the business is closed to them.
+  expect(await pull(renewed, business)).toMatchObject({ message: 'JWT expired' });
+  expect((await upload(renewed, [row(business, { id: 'job' }, 'jobs')])).status).toBe(401);
   const later = (await refresh(backend, renewed)).body as Session;
   expect(later.user.app_metadata).not.toHaveProperty('sup_owner');
+  expect(await pull(later, business)).toEqual([]);
+  expect((await upload(later, [row(business, { id: 'job' }, 'jobs')])).status).toBe(403);
 });
 
 test('the links of a business’s documents are its own and its members’', async () => {

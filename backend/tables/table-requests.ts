@@ -20,6 +20,7 @@ export async function answerTables(
   const body = await request.text();
   try {
     return await backend.database.as(caller, async (query) => {
+      await query('select private.check_membership()');
       if (path.startsWith('rpc/')) return callFunction(query, path.slice('rpc/'.length), body);
       const table = backend.tables.get(path);
       if (!table) throw new Refusal(404, { code: 'PGRST205', message: `No table ${path}` });

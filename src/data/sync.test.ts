@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { StoredRecord } from '#core/types';
+import type { SentLogEntry, StoredRecord } from '#core/types';
 import { toast } from '#ui/message-bar';
 import { storeSession } from './backend-client';
 import { FakeBackend } from './fake-backend';
@@ -149,19 +149,21 @@ test('what may be queued depends on who is, or last was, signed in', async () =>
   const queuedBy = (prepare: () => void): number => {
     forgetOutbox(OWNER);
     hold('exps', [{ id: 'e2' }]);
-    hold('jobs', []);
+    for (const name of ['jobs', 'sentLog', 'ibJobs'] as const) hold(name, []);
     prepare();
     put('exps', { id: 'e1' });
     put('jobs', { id: 'j1' });
     remove('exps', 'e2');
+    put('sentLog', { id: 's1' } as SentLogEntry);
+    put('ibJobs', { id: 'w1' });
     return unsentCount(OWNER);
   };
   setPushGate(false);
-  expect(queuedBy(() => signIn())).toBe(3);
+  expect(queuedBy(() => signIn())).toBe(5);
+  expect(queuedBy(() => setSession(null))).toBe(5);
+  expect(queuedBy(() => signIn('office'))).toBe(5);
+  expect(queuedBy(() => signIn('supervisor'))).toBe(3);
   expect(queuedBy(() => setSession(null))).toBe(3);
-  expect(queuedBy(() => signIn('office'))).toBe(3);
-  expect(queuedBy(() => signIn('supervisor'))).toBe(1);
-  expect(queuedBy(() => setSession(null))).toBe(1);
   expect(queuedBy(() => setDemoMode(true))).toBe(0);
   setDemoMode(false);
   expect(queuedBy(() => removeKey(OWNER_TAG_KEY))).toBe(0);

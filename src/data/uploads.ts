@@ -24,8 +24,8 @@ export const uploadHooks = {
   ownerDrifted: (): void => {},
 };
 
-/** The kinds that the backend takes from a supervisor. */
-const SUP_WRITE_TYPES = ['jobs', 'docs', 'cust', 'crew'];
+/** The kinds that the backend takes from a supervisor: the rules of its table say the same. */
+const SUP_WRITE_TYPES = ['jobs', 'docs', 'cust', 'crew', 'sent', 'ib'];
 const UPLOAD_ROWS = 500;
 const RETRY_MS = 1500;
 const SLOWEST_RETRY_MS = 30_000;

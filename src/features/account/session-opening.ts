@@ -145,6 +145,8 @@ function startWork(switching: boolean): void {
 export function followRole(): void {
   const email = SB_SESSION?.user?.email;
   if (email) writeText(LAST_EMAIL_KEY, email);
+  // Whoever has lost their access owns a business of their own, not this one.
+  if (!holdsItsBusiness()) return;
   markRole();
   const open = document.querySelector('.sc.active')?.id.replace('s-', '');
   if (open && !tabHooks.allowed(open as TabId)) show('week');

@@ -1,6 +1,7 @@
 import type { RailEvent } from '#core/rail-events';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
+import { supRestricted } from '#data/session';
 import { desktopNotify, type EventNotice } from '#services/notifications';
 import { type CrewReport, textOf } from './crew-report';
 
@@ -38,6 +39,8 @@ const NOTICES: Readonly<Record<string, (event: CrewReport) => Notice>> = {
 
 export function crewEventNotify({ id, seq, type }: RailEvent, event: CrewReport): void {
   if (!Object.hasOwn(NOTICES, type)) return;
+  // Supervisors see nothing of the business's expenses.
+  if (type === 'expense.added' && supRestricted()) return;
   const { kind, ...notice } = NOTICES[type]!(event);
   const { jobId, at } = event.payload;
   desktopNotify({

@@ -6,6 +6,7 @@ import { setSession } from '#data/session';
 import { railPush } from '#features/rail/rail-push';
 import type { RailLink } from '#features/rail/rail-connections';
 import { desktopNotify } from '#services/notifications';
+import { toast } from '#ui/message-bar';
 import { crewCatchUp, shortForm } from './crew-catch-up';
 import { railApplyCrewEvent } from './crew-events';
 import { crewJobPayload } from './crew-payload';
@@ -226,4 +227,17 @@ test('the phone learns of the vehicle that it proposed, and the desktop tells wh
     [{ body: 'Kim finished Deck — ready to invoice', kind: 'job', open: 'j1' }],
     [{ body: 'Kim logged $12.5 — Screws', kind: 'notifs' }],
   ]);
+});
+
+test('a supervisor’s desktop tells of the crew’s messages, and not what it spends', () => {
+  const app_metadata = {
+    sup_owner: '11111111-1111-4111-8111-111111111111',
+    sup_role: 'supervisor',
+  };
+  setSession({ access_token: 't', user: { id: 'sam', app_metadata } });
+  vi.mocked(toast).mockClear();
+  report('expense.added', { amount: 12.5, what: 'Screws' });
+  for (const told of [desktopNotify, toast]) expect(told).not.toHaveBeenCalled();
+  report('message.sent', { id: 'm', text: 'Done' });
+  expect(vi.mocked(desktopNotify).mock.calls).toMatchObject([[{ title: 'Message from Kim' }]]);
 });

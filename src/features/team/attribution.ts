@@ -5,6 +5,7 @@ import { dotted } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { dataOwner, sbUser } from '#data/session';
 import { html, nothing, type Paintable } from '#ui/paint';
+import { lookUpWriter } from './people-section';
 import { storedRoster } from './roster';
 
 export function byName(userId: string | undefined): string {
@@ -16,7 +17,9 @@ export function byName(userId: string | undefined): string {
     if (!member.role) return name;
     return `${name} (${member.role === 'office' ? 'Office' : 'Supervisor'})`;
   }
-  return userId === dataOwner() ? 'The owner' : 'A team member';
+  if (userId === dataOwner()) return 'The owner';
+  void lookUpWriter(userId);
+  return 'A team member';
 }
 
 /** 'by Jo Nguyen (Office)', for whoever caused one event of a record. */

@@ -1,5 +1,6 @@
 /** The owner's list of the people who work in the business from logins of their own. */
 import { _isDemoMode } from '#data/mode';
+import { noteChange } from '#data/records';
 import { dataOwner, SB_SESSION } from '#data/session';
 import { sbPullAll } from '#data/sync';
 import { renderSettingsBy } from '#features/settings/settings-section';
@@ -147,6 +148,16 @@ export function peopleBootRoster(): void {
   if (SB_SESSION && !_isDemoMode) void peopleRefresh();
 }
 
+/** Whom the list has been fetched for: those who have left stay without a name. */
+const lookedUp = new Set<string>();
+
+/** Finds the name of a writer who isn't on the list: they may have joined since this device got it. */
+export async function lookUpWriter(userId: string): Promise<void> {
+  if (!SB_SESSION || lookedUp.has(userId)) return;
+  lookedUp.add(userId);
+  if (!(await peopleRefresh())) lookedUp.delete(userId);
+}
+
 /** Fetches the list; true when it came. */
 export async function peopleRefresh(): Promise<boolean> {
   // The answer to a team member would be about a business of their own.
@@ -159,6 +170,9 @@ export async function peopleRefresh(): Promise<boolean> {
   if (Array.isArray(roster)) {
     _peopleRosterSave(roster as TeamMember[]);
     renderSettingsBy();
+    // Jobs and documents say who changed them.
+    noteChange('jobs');
+    noteChange('docs');
   }
   renderPeople();
   return !hasFailed;

@@ -1,0 +1,10 @@
+/** A statement that the database refused. */
+export interface DatabaseError extends Error {
+  code: string;
+  detail?: string;
+  hint?: string;
+}
+
+export function isDatabaseError(failure: unknown): failure is DatabaseError {
+  return failure instanceof Error && 'code' in failure && 'severity' in failure;
+}
