@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { inspect } from 'node:util';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningBackend, startBackend } from './server';
-import { refresh, send, signUp } from './test-client';
+import { refresh, send, signUp } from './client-for-tests';
 
 let folder: string;
 let backend: RunningBackend;

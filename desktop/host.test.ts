@@ -11,11 +11,11 @@ import {
   Notification,
   system,
   Tray,
-} from './electron-fake';
+} from './electron-for-tests';
 import { startHost } from './host';
 import { setQuitting } from './quitting';
 
-vi.mock('electron', () => import('./electron-fake'));
+vi.mock('electron', () => import('./electron-for-tests'));
 
 const realPlatform = process.platform;
 let userData: string;

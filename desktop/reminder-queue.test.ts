@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CHANNELS } from './channels';
-import { BrowserWindow, freshRuntime, ipcMain, Notification, system } from './electron-fake';
+import { BrowserWindow, freshRuntime, ipcMain, Notification, system } from './electron-for-tests';
 import { installNotifIpc } from './reminder-queue';
 
-vi.mock('electron', () => import('./electron-fake'));
+vi.mock('electron', () => import('./electron-for-tests'));
 
 const NINE = new Date('2026-03-02T09:00:00').getTime();
 let lines: string[];

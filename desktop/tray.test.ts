@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { freshRuntime, Tray } from './electron-fake';
+import { freshRuntime, Tray } from './electron-for-tests';
 import { installTray, type TrayUpdater } from './tray';
 
-vi.mock('electron', () => import('./electron-fake'));
+vi.mock('electron', () => import('./electron-for-tests'));
 
 const realPlatform = process.platform;
 

@@ -2,12 +2,12 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { freshRuntime, Notification } from './electron-fake';
+import { freshRuntime, Notification } from './electron-for-tests';
 import { isQuitting, setQuitting } from './quitting';
 import type { UpdateClient, UpdateReport } from './update-client';
 import { FIRST_CHECK_DELAY_MS, installUpdater, WEEK_MS } from './updater';
 
-vi.mock('electron', () => import('./electron-fake'));
+vi.mock('electron', () => import('./electron-for-tests'));
 
 const DAY_MS = 86_400_000;
 const NOW = Date.parse('2026-03-02T09:00:00Z');

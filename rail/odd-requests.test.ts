@@ -1,7 +1,7 @@
 import { request } from 'node:http';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningBackend, startBackend } from '../backend/server';
-import { type Session, signUp } from '../backend/test-client';
+import { type Session, signUp } from '../backend/client-for-tests';
 import { type RunningRail, startRail } from './rail-server';
 
 let backend: RunningBackend;

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type RunningBackend, startBackend } from '../backend/server';
-import { addMember, send, type Session, signUp } from '../backend/test-client';
+import { addMember, send, type Session, signUp } from '../backend/client-for-tests';
 import { type RunningRail, startRail } from './rail-server';
 
 let backend: RunningBackend;

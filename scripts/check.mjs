@@ -9,6 +9,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 /** @param {boolean} fix */
 export function check(fix) {
   preparePackages();
+  /** @type {[what: string, tool: string, args: string[]][]} */
   const steps = [
     ['format', 'oxfmt', fix ? [] : ['--check']],
     ['lint', 'oxlint', ['--deny-warnings', ...(fix ? ['--fix'] : [])]],
@@ -16,7 +17,7 @@ export function check(fix) {
   ];
   let good = true;
   for (const [what, tool, args] of steps) {
-    const result = spawnSync(process.execPath, [bin(String(tool)), ...args], {
+    const result = spawnSync(process.execPath, [bin(tool), ...args], {
       cwd: root,
       stdio: 'inherit',
     });

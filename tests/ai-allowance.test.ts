@@ -59,7 +59,7 @@ test('whatever becomes of a request to the AI, the user is told, and can report 
   await expectMessage(page, 'Heads up — you’re halfway through this month’s AI allowance');
   await expectAnswer('Scope drafted');
   await expectAnswer('This month’s AI allowance is used up.');
-  expect(await page.inputValue('#d-scope')).toBe(ANSWER.content[0].text);
+  expect(await page.inputValue('#d-scope')).toBe(ANSWER.content[0]!.text);
 
   await press(page, '#m-doc', 'Report AI content');
   await press(page, 'dialog:has-text("<b>Replace</b> the tap.")', 'OK');
@@ -67,10 +67,10 @@ test('whatever becomes of a request to the AI, the user is told, and can report 
   const { query } = app.backend.database;
   await vi.waitFor(async () => {
     expect(await query('select source, content from public.vlm_ai_reports')).toEqual([
-      { source: 'quote-scope', content: ANSWER.content[0].text },
+      { source: 'quote-scope', content: ANSWER.content[0]!.text },
     ]);
     const [mail] = (await (await fetch(`${app.backend.address}/mail.json`)).json()) as KeptMail[];
     expect(mail).toMatchObject({ subject: 'AI content report — quote-scope', outbound: false });
-    expect(mail.html).toContain('&lt;b&gt;Replace&lt;/b&gt;');
+    expect(mail!.html).toContain('&lt;b&gt;Replace&lt;/b&gt;');
   }, PATIENCE_MS);
 });

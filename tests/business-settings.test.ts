@@ -43,7 +43,7 @@ async function picture(page: Page, width: number, height: number): Promise<Buffe
     },
     [width, height] as const,
   );
-  return Buffer.from(address.split(',')[1], 'base64');
+  return Buffer.from(address.split(',')[1]!, 'base64');
 }
 
 test('a new business is set up, and its first quote shows it', async () => {

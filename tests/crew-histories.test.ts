@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { EMPLOYEE_MODE_KEY } from '#data/roles';
 import { OWNER_TAG_KEY } from '#data/session';
 import { type RunningBackend, startBackend } from '../backend/server';
-import { type Session, signUp } from '../backend/test-client';
+import { type Session, signUp } from '../backend/client-for-tests';
 import { type RunningRail, startRail } from '../rail/rail-server';
 
 vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));

@@ -9,7 +9,7 @@ import type { StoredRecord } from '#core/types';
 import type { ListName } from '#data/lists';
 import { OWNER_TAG_KEY } from '#data/session';
 import { type RunningBackend, startBackend } from '../backend/server';
-import { send, type Session, signUp } from '../backend/test-client';
+import { send, type Session, signUp } from '../backend/client-for-tests';
 import { WhatStands } from './what-stands';
 
 const MINUTE = 60_000;

@@ -41,7 +41,7 @@ test('a customer found by typing replaces the one before, and the site stays', a
   const customers = [
     ['Cara Fox', '0400 123 456', 'cara@fox.example', '1 Fox St'],
     ['Kelby Roofing', '', '', '2 Bay St'],
-  ];
+  ] as const;
   for (const [name, phone, email, address] of customers) {
     await page.click('#d-cust-btn');
     await press('+ New client');

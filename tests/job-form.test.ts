@@ -101,7 +101,7 @@ test('an approved quote gets the job that its own form saves, and it stays', asy
   await page.waitForSelector('#toast:has-text("Job scheduled from quote ✓")');
   const docs = () => stored<Doc>(app, 'docs');
   await expect.poll(docs).toMatchObject([{ id: 'd_1', jobId: expect.any(String) }]);
-  const [{ jobId }] = await docs();
+  const { jobId } = (await docs())[0]!;
   expect((await stored<Job>(app, 'jobs')).find(({ id }) => id === jobId)).toMatchObject({
     customerName: 'Kelby Roofing',
     status: 'confirmed',

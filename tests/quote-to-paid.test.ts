@@ -34,7 +34,7 @@ async function newestMail(): Promise<KeptMail> {
 /** Opens the link in the newest mail, as its reader would. */
 async function followLink(page: Page, kind: 'approve' | 'pay'): Promise<Page> {
   const { html } = await newestMail();
-  const [, link] = new RegExp(`href="([^"]*/${kind}\\?token=\\w+)"`).exec(html)!;
+  const [, link = ''] = new RegExp(`href="([^"]*/${kind}\\?token=\\w+)"`).exec(html)!;
   const customer = await page.context().browser()!.newPage();
   await customer.goto(link);
   return customer;
@@ -49,11 +49,13 @@ async function loseSignalForAMoment(page: Page): Promise<void> {
 /** The business set up its card payments earlier. */
 async function takeCards(): Promise<void> {
   const { query, transaction } = app.backend.database;
-  const [{ owner }] = await query<{ owner: string }>(
+  const [account] = await query<{ owner: string }>(
     'select id as owner from auth.users where email = $1',
     [EMAIL],
   );
-  const stripeAccountId = await transaction((query) => openBusinessAccount(query, owner, EMAIL));
+  const stripeAccountId = await transaction((query) =>
+    openBusinessAccount(query, account!.owner, EMAIL),
+  );
   await submitCardDetails(query, stripeAccountId, true);
   await storeRecords(app, EMAIL, 'settings', [{ id: 'money', stripeAccountId }]);
 }
@@ -62,7 +64,7 @@ async function takeCards(): Promise<void> {
 async function paid<T extends Doc | Job>(type: 'docs' | 'jobs'): Promise<T> {
   const find = async () => (await stored<T>(app, type)).filter(({ status }) => status === 'paid');
   await expect.poll(find).toHaveLength(1);
-  return (await find())[0];
+  return (await find())[0]!;
 }
 
 /** The first and the last day of this quarter, or of the one before. */
@@ -88,7 +90,7 @@ test('from a first quote to the money in the books', async () => {
     ['Repoint the ridge', '1', '500'],
     ['Ridge caps', '20', '12.50'],
     ['Labour', '2', '125'],
-  ];
+  ] as const;
   for (const [index, [description, quantity, price]] of lines.entries()) {
     if (index > 0) await press(page, '#m-doc', '+ Add Line');
     await page.fill(`#d-line-desc-${index}`, description);

@@ -93,10 +93,8 @@ test('jobs are booked around one another, whoever saved them', async () => {
 test('a crew member gets the job into a diary of their own', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'bob@example.com');
-  const [mine, sams]: Job[] = [
-    { id: 'j_1', date: TUESDAY, time: '07:00', duration: '9 hr' },
-    { id: 'j_2', date: TUESDAY, time: '07:00', duration: '2 hr', assignedTo: 'crew/1' },
-  ];
+  const mine: Job = { id: 'j_1', date: TUESDAY, time: '07:00', duration: '9 hr' };
+  const sams: Job = { ...mine, id: 'j_2', duration: '2 hr', assignedTo: 'crew/1' };
   const sam: CrewMember = { id: 'crew/1', name: 'Sam' };
   await storeRecords(app, 'bob@example.com', 'crew', [sam]);
   await saveElsewhere(app, page, 'bob@example.com', 'jobs', [mine, sams]);

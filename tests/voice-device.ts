@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { scriptedRecogniser } from '#platform/scripted-recogniser';
+import { scriptedRecogniser } from '#platform/recogniser-for-tests';
 import type { RunningApp } from './running-app';
 
 /** A browser's microphone that plays what somebody says: the recordings beside this file. */

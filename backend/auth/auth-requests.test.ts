@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { allMail } from '../mail/mailbox';
 import { type RunningBackend, startBackend } from '../server';
-import { refresh, send, type Session, signUp } from '../test-client';
+import { refresh, send, type Session, signUp } from '../client-for-tests';
 
 let backend: RunningBackend;
 

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Doc } from '#core/types';
 import { submitCardDetails } from '../outside/card-service';
 import { type RunningBackend, startBackend } from '../server';
-import { addMember, send, type Session, signUp } from '../test-client';
+import { addMember, send, type Session, signUp } from '../client-for-tests';
 
 let backend: RunningBackend;
 let owner: Session;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { allMail } from '../mail/mailbox';
 import { startBackend } from '../server';
-import { send, type Session, signUp } from '../test-client';
+import { send, type Session, signUp } from '../client-for-tests';
 import { chaseOverdueInvoices } from './overdue-invoices';
 
 test('customers are chased once a week about invoices overdue, where the business asks for it', async () => {

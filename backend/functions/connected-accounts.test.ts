@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { tapTestCard } from '../outside/card-service';
 import { type RunningBackend, startBackend } from '../server';
-import { addMember, send, type Session, signUp } from '../test-client';
+import { addMember, send, type Session, signUp } from '../client-for-tests';
 
 let backend: RunningBackend;
 let owner: Session;

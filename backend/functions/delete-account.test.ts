@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningBackend, startBackend } from '../server';
-import { addMember, send, type Session, signUp } from '../test-client';
+import { addMember, send, type Session, signUp } from '../client-for-tests';
 
 let backend: RunningBackend;
 
@@ -39,9 +39,11 @@ async function rowsOf({ user }: Session): Promise<number> {
 }
 
 test('an account goes with all that is its own; what others also show stays', async () => {
-  const [owner, office, customer] = await Promise.all(
-    ['owner', 'office', 'customer'].map((name) => signUp(backend, `${name}@example.com`)),
-  );
+  const [owner, office, customer] = await Promise.all([
+    signUp(backend, 'owner@example.com'),
+    signUp(backend, 'office@example.com'),
+    signUp(backend, 'customer@example.com'),
+  ]);
   await addMember(backend, owner, office, 'office');
   const [own, shared] = await Promise.all([upload(), upload()]);
   await keepRecord(owner, office, { id: 'j1', photos: [{ url: own }, { url: shared }] } as never);

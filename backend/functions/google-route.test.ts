@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningBackend, startBackend } from '../server';
-import { send, type Session, signUp } from '../test-client';
+import { send, type Session, signUp } from '../client-for-tests';
 
 let backend: RunningBackend;
 let person: Session;

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type RunningBackend, startBackend } from '../server';
-import { type Answer, send, type Session, signUp } from '../test-client';
+import { type Answer, send, type Session, signUp } from '../client-for-tests';
 
 let backend: RunningBackend;
 let person: Session;

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { RECORDINGS } from '../outside/known-recordings';
 import { type RunningBackend, startBackend } from '../server';
-import { type Answer, send, type Session, signUp } from '../test-client';
+import { type Answer, send, type Session, signUp } from '../client-for-tests';
 
 let backend: RunningBackend;
 let person: Session;

@@ -2,7 +2,7 @@ import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { OUTBOUND_MARKER } from '#core/document-marker';
 import { type RunningBackend, startBackend } from '../server';
-import { addMember, send, type Session, signUp } from '../test-client';
+import { addMember, send, type Session, signUp } from '../client-for-tests';
 
 let backend: RunningBackend;
 let owner: Session;
@@ -64,7 +64,7 @@ test('every business has an address of its own, and keeps it', async () => {
       'reed-co-plumbing-plumbing-plumbing',
     ],
     ['longest@example.com', 'x'.repeat(90), 'x'.repeat(40)],
-  ]) {
+  ] as const) {
     expect(await claim(await signUp(backend, person), name)).toBe(handle);
   }
 });

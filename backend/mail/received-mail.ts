@@ -1,6 +1,7 @@
 import { type Attachment, type ParsedMail, simpleParser } from 'mailparser';
 import addressparser from 'nodemailer/lib/addressparser';
 import { OUTBOUND_MARKER } from '#core/document-marker';
+import { firstPart } from '#core/text';
 import type { Backend } from '../backend';
 import { textOfHtml } from './mail-text';
 
@@ -71,7 +72,7 @@ async function businessesNamed(
     .map(({ address }) => address.toLowerCase().split('@'))
     .filter(([, domain]) => domain === settings.inboxDomain)
     // A tag may follow the name: alex-electrical+strata@…
-    .map(([name]) => name.split('+', 1)[0]);
+    .map(([name = '']) => firstPart(name, '+'));
   return database.query(
     'select user_id as id, handle from vlm_handles where handle = any ($1) order by handle',
     [handles],

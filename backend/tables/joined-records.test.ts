@@ -5,7 +5,7 @@ import {
   randomNumbers,
   randomRecord,
   type Version,
-} from '#core/random-versions';
+} from '#core/random-versions-for-tests';
 import { joined } from '#core/record-versions';
 import { type Database, openDatabase } from '../database/database';
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { approveQuote } from '../documents/customer-links';
 import { type RunningBackend, startBackend } from '../server';
-import { addMember, refresh, send, type Session, signUp } from '../test-client';
+import { addMember, refresh, send, type Session, signUp } from '../client-for-tests';
 
 let backend: RunningBackend;
 let owner: Session;

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type RunningBackend, startBackend } from '../server';
-import { send, type Session, signUp } from '../test-client';
+import { send, type Session, signUp } from '../client-for-tests';
 import { loadTables } from './catalogue';
 
 let backend: RunningBackend;

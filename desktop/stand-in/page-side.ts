@@ -95,7 +95,7 @@ export function standInPage(
   /** Chromium lets no page send a window to a "data:" address, only to a blob of the same bytes. */
   function inMemory(url: string): string {
     const comma = url.indexOf(',');
-    const [type, ...marks] = url.slice('data:'.length, comma).split(';');
+    const [type = '', ...marks] = url.slice('data:'.length, comma).split(';');
     const text = decodeURIComponent(url.slice(comma + 1));
     const content = marks.includes('base64')
       ? Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))

@@ -1,3 +1,5 @@
+import { firstPart } from './text';
+
 /**
  * Comma-separated text to rows of cells; semicolons and tabs separate as well where the first line
  * has more of them. Quoted cells may hold separators, line breaks and doubled quotes; rows without
@@ -38,10 +40,7 @@ export function _impParseCSV(text: string): string[][] {
 
 /** Spreadsheets separate with what their country doesn't use in numbers. */
 function separatorOf(text: string): string {
-  const line = text
-    .trimStart()
-    .replace(/"[^"]*"/g, '')
-    .split('\n', 1)[0];
+  const line = firstPart(text.trimStart().replace(/"[^"]*"/g, ''), '\n');
   const count = (separator: string) => line.split(separator).length;
   return [';', '\t'].reduce((best, one) => (count(one) > count(best) ? one : best), ',');
 }

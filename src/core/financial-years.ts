@@ -13,9 +13,10 @@ export interface Period {
 
 /** The financial year of a day or timestamp; today's for anything that isn't one. */
 export function getFY(value: string | undefined): number {
-  const day = _localDay(value);
-  const [year, month] = (isDay(day) ? day : todayStr()).split('-').map(Number);
-  return month >= 7 ? year : year - 1;
+  const local = _localDay(value);
+  const day = isDay(local) ? local : todayStr();
+  const year = Number(day.slice(0, 4));
+  return Number(day.slice(5, 7)) >= 7 ? year : year - 1;
 }
 
 /** 2025 as 'FY 2025/26' */

@@ -1,14 +1,19 @@
+/** What a call gives at once: of a promise nothing. */
+type AtOnce<T> = Exclude<T, Promise<unknown>> | undefined;
+
 /**
  * Runs a call that may be missing or fail without letting its failure stop the caller:
- * start-up, a save and a repaint go on whatever one feature does.
+ * start-up, a save and a repaint go on whatever one feature does. Nobody can wait for its
+ * promise: whoever must know how it ends awaits the call itself.
  */
-export function guarded<T>(what: string, call: () => T): T | undefined {
+export function guarded<T>(what: string, call: () => T): AtOnce<T> {
   try {
     const result = call();
     if (result instanceof Promise) {
       result.catch((failure: unknown) => console.warn(`[GUARDED] ${what}`, failure));
+      return undefined;
     }
-    return result;
+    return result as AtOnce<T>;
   } catch (failure) {
     console.warn(`[GUARDED] ${what}`, failure);
     return undefined;

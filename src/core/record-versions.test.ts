@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { pick, randomChange, randomNumbers, randomRecord, type Version } from './random-versions';
+import {
+  pick,
+  randomChange,
+  randomNumbers,
+  randomRecord,
+  type Version,
+} from './random-versions-for-tests';
 import {
   amendedVersion,
   changedVersion,

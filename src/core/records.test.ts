@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { editedNote, editedRecord, freshId, freshIds } from './records';
+import { editedNote, editedRecord, freshId } from './records';
 
 test('a device makes no id twice, and two devices none alike in the same millisecond', () => {
   vi.useFakeTimers({ now: 1000 });
-  const ids = [...freshIds('c_', 500), ...Array.from({ length: 500 }, () => freshId('c_'))];
+  const ids = Array.from({ length: 1000 }, () => freshId('c_'));
   expect(new Set(ids.map((id) => /^c_(\d+)_\w{4}$/.exec(id)?.[1])).size).toBe(1000);
   expect(new Set(ids.map((id) => id.slice(-4))).size).toBeGreaterThan(900);
   vi.useRealTimers();

@@ -6,20 +6,13 @@ const SUFFIXES = 36 ** 4;
 let lastTime = 0;
 
 /**
- * New record ids: the prefix, a millisecond and a random ending, since two devices may make a record
- * in the same millisecond.
+ * A new record's id: the prefix, a millisecond and a random ending, since two devices may make a
+ * record in the same millisecond.
  */
-export function freshIds(prefix: string, count: number): string[] {
-  const first = Math.max(Date.now(), lastTime + 1);
-  lastTime = first + count - 1;
-  return Array.from({ length: count }, (_, place) => {
-    const ending = Math.floor(Math.random() * SUFFIXES).toString(36);
-    return `${prefix}${first + place}_${ending.padStart(4, '0')}`;
-  });
-}
-
 export function freshId(prefix: string): string {
-  return freshIds(prefix, 1)[0];
+  lastTime = Math.max(Date.now(), lastTime + 1);
+  const ending = Math.floor(Math.random() * SUFFIXES).toString(36);
+  return `${prefix}${lastTime}_${ending.padStart(4, '0')}`;
 }
 
 /**

@@ -48,9 +48,17 @@ export function spaced(...parts: readonly Part[]): string {
 
 /** The part of an address before its first comma: where to go, without suburb and postcode. */
 export function streetOf(address: string | undefined): string {
-  return String(address ?? '')
-    .split(',', 1)[0]
-    .trim();
+  return firstPart(String(address ?? ''), ',').trim();
+}
+
+/** What stands before the first mark; the whole text where there is none. */
+export function firstPart(text: string, mark: string | RegExp): string {
+  // Even an empty text has one part.
+  return text.split(mark, 1)[0]!;
+}
+
+export function capitalised(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
 /** A text as it's compared with what somebody else has typed: without case and outer blanks. */

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SentLogEntry, StoredRecord } from '#core/types';
 import { toast } from '#ui/message-bar';
 import { storeSession } from './backend-client';
-import { FakeBackend } from './fake-backend';
+import { FakeBackend } from './backend-for-tests';
 import { forgetLists, heldList } from './held-lists';
 import { hold, lists } from './lists';
 import { _sbPulled, setDemoMode, setPushGate } from './mode';

@@ -52,7 +52,7 @@ test('the last text that the AI wrote can be reported, once the user has agreed'
   fetched.mockRejectedValue(new Error('no network'));
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await reportAiContent('settings');
-  const [[table, row], [sender, mail]] = fetched.mock.calls;
+  const [[table, row] = [], [sender, mail] = []] = fetched.mock.calls;
   expect(String(table)).toMatch(/\/vlm_ai_reports$/);
   expect(JSON.parse(String(row?.body))).toMatchObject([{ source: 'settings', user_id: null }]);
   expect(String(sender)).toMatch(/\/send-email$/);

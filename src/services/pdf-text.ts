@@ -67,7 +67,7 @@ export function _pdfWrap(
 }
 
 function wrapParagraph(pdf: jsPDF, paragraph: string, width: number): string[] {
-  const [first, ...words] = paragraph.split(' ');
+  const [first = '', ...words] = paragraph.split(' ');
   const lines = breakWord(pdf, first, width);
   for (const word of words) {
     const longer = `${lines.at(-1)} ${word}`;

@@ -6,7 +6,7 @@ type Ids = Readonly<Record<string, string>>;
 
 export function fillTexts<T extends Ids>(ids: T, shown: { [field in keyof T]?: unknown }): void {
   for (const field in ids) {
-    const filled = control(ids[field]);
+    const filled = control(ids[field]!);
     filled.value = String(shown[field] ?? '');
     checkField(filled);
   }

@@ -13,7 +13,7 @@ export function chosenYear(selectId: string, years: readonly number[]): number {
   const current = getFY(todayStr());
   const isChosen = select.value && select.value !== select.dataset.current;
   const wanted = isChosen ? Number(select.value) : current;
-  const chosen = years.includes(wanted) ? wanted : years[0];
+  const chosen = years.includes(wanted) ? wanted : (years[0] ?? current);
   select.dataset.current = String(current);
   paint(
     select,

@@ -35,7 +35,7 @@ test('failures stay with their invoices, are announced once a kind, and go with 
     ['INV-002', 'Xero rejected it: No such account'],
   ]);
   vi.mocked(callXero).mockRejectedValue(new TypeError('Failed to fetch'));
-  await autoSendXeroOnIssue(lists.docs[2]);
+  await autoSendXeroOnIssue(lists.docs[2]!);
   expect(vi.mocked(toast).mock.calls).toEqual([
     ['Not sent to Xero — Xero rejected it: No such account'],
     ['Not sent to Xero — no connection to Xero'],

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { expect, test, vi } from 'vitest';
-import { FakeBackend } from '#data/fake-backend';
+import { FakeBackend } from '#data/backend-for-tests';
 import { hold, lists } from '#data/lists';
 import { setPushGate } from '#data/mode';
 import { OWNER_TAG_KEY, setSession } from '#data/session';

@@ -80,8 +80,8 @@ export function customerFormScreen(): TemplateResult {
   });
 }
 
-function fillFromContacts(): void {
-  pickContact(FIELDS.phone, FIELDS.name, FIELDS.email, FIELDS.address);
+function fillFromContacts(): Promise<void> {
+  return pickContact(FIELDS.phone, FIELDS.name, FIELDS.email, FIELDS.address);
 }
 
 export function newClient(): void {

@@ -1,5 +1,5 @@
 import { _impParseCSV, textOfCSV } from '#core/csv';
-import { freshIds } from '#core/records';
+import { freshId } from '#core/records';
 import { counted } from '#core/text';
 import { lists } from '#data/lists';
 import { put } from '#data/records';
@@ -135,17 +135,18 @@ async function _impOnFile(input: HTMLInputElement): Promise<void> {
   } finally {
     input.value = ''; // The same file can be chosen again once it has been mended.
   }
-  if (rows.length < 2) {
+  const [headers, ...customers] = rows;
+  if (!headers || !customers.length) {
     toast('No rows found in that file');
     return;
   }
-  const guessed = _impGuess(rows[0]);
+  const guessed = _impGuess(headers);
   if (!hasCustomers(guessed, rows)) {
     toast('No column with names, phones or e-mails in that file');
     return;
   }
-  _impRows = { headers: rows[0], rows: rows.slice(1) };
-  _impRenderMap(rows[0], guessed);
+  _impRows = { headers, rows: customers };
+  _impRenderMap(headers, guessed);
   _impShow('map');
 }
 
@@ -235,9 +236,8 @@ function _impDoImport(): void {
     return;
   }
   const type = control('imp-type').value;
-  const ids = freshIds('c_', kept.length);
-  const imported = kept.map((candidate, place) => ({
-    id: ids[place],
+  const imported = kept.map((candidate) => ({
+    id: freshId('c_'),
     type,
     custTaxNo: '',
     notes: '',

@@ -1,5 +1,5 @@
 import { guarded } from '#core/guard';
-import { _digitsOnly, _normPhoneDigits, folded } from '#core/text';
+import { _digitsOnly, _normPhoneDigits, firstPart, folded } from '#core/text';
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
 import { _myOwnEmails } from '#features/inbox/own-emails';
@@ -125,7 +125,7 @@ function customerByTaxNumber(numbers: ReadonlySet<string>): Customer | undefined
 function customerNamedLike(domains: readonly string[]): Customer | undefined {
   const names = lists.custs.map((customer) => _clientNameCore(customer.name).replaceAll(' ', ''));
   for (const domain of domains) {
-    const label = domain.split('.')[0].replace(/[^a-z0-9]/g, '');
+    const label = firstPart(domain, '.').replace(/[^a-z0-9]/g, '');
     if (label.length < SHORTEST_NAME) continue;
     const place = names.findIndex(
       (name) => name.length >= SHORTEST_NAME && (name.includes(label) || label.includes(name)),
@@ -140,7 +140,7 @@ function businessDomains(addresses: readonly string[], own: ReadonlySet<string>)
   const ownDomains = new Set([...own].map(domainOf));
   return [...new Set(addresses.map(domainOf))].filter(
     (domain) =>
-      domain && !ownDomains.has(domain) && !_CLIENT_GENERIC_DOMAINS.has(domain.split('.')[0]),
+      domain && !ownDomains.has(domain) && !_CLIENT_GENERIC_DOMAINS.has(firstPart(domain, '.')),
   );
 }
 

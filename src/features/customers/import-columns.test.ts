@@ -3,7 +3,7 @@ import { _impParseCSV } from '#core/csv';
 import { _impBuild, _impDedupe, _impGuess, hasCustomers } from './import-columns';
 
 function candidates(text: string) {
-  const [headers, ...rows] = _impParseCSV(text);
+  const [headers = [], ...rows] = _impParseCSV(text);
   return _impBuild(_impGuess(headers), rows);
 }
 
@@ -37,7 +37,7 @@ test.each([
   ['<!doctype html>\n<meta name="viewport" content="width=device-width">\n<p>Hi, Jo</p>', false],
 ])('%j holds customers: %s', (text, expected) => {
   const rows = _impParseCSV(text);
-  expect(hasCustomers(_impGuess(rows[0]), rows)).toBe(expected);
+  expect(hasCustomers(_impGuess(rows[0]!), rows)).toBe(expected);
 });
 
 test('an e-mail address is no street address, and a mailing address no e-mail', () => {

@@ -1,4 +1,5 @@
 /** Where the demo takes place: a town that is on no map, at distances that its logbook has driven. */
+import { streetOf } from '#core/text';
 import type { Coordinates, SavedAddress } from '#core/types';
 import { _saNorm, savedAddressId } from '#features/places/address-keys';
 import { haversineKm } from '#features/places/straight-line';
@@ -58,7 +59,7 @@ export function demoAddresses(): SavedAddress[] {
     return {
       id: savedAddressId(key),
       key,
-      label: address.split(',', 1)[0]!,
+      label: streetOf(address),
       address,
       ...demoPlace(place),
       uses: 1,

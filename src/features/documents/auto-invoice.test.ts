@@ -85,12 +85,12 @@ test('an offer is stored when it is taken, under a number that is still free', (
   autoInvSend();
   const invoice = lists.docs[2];
   expect(lists.docs).toHaveLength(3);
-  expect(invoice.number).toBe('INV-002');
-  expect(invoice._log?.map(({ a }) => a)).toEqual(['new']);
-  expect(lists.docs[0].invoicedId).toBe(invoice.id);
-  expect(lists.jobs[0].status).toBe('invoiced');
+  expect(invoice!.number).toBe('INV-002');
+  expect(invoice!._log?.map(({ a }) => a)).toEqual(['new']);
+  expect(lists.docs[0]!.invoicedId).toBe(invoice!.id);
+  expect(lists.jobs[0]!.status).toBe('invoiced');
   vi.runAllTimers();
-  expect(emailWithPDF).toHaveBeenCalledExactlyOnceWith(invoice.id, true);
+  expect(emailWithPDF).toHaveBeenCalledExactlyOnceWith(invoice!.id, true);
 });
 
 test('a photo that was uploaded while the offer was open is on the invoice with its address', () => {
@@ -100,7 +100,7 @@ test('a photo that was uploaded while the offer was open is on the invoice with 
     { ...job, photos: [{ id: 'p_1', label: 'after', url: 'https://images.example/1' }] },
   ]);
   autoInvSend();
-  expect(lists.docs[0].photos).toEqual(lists.jobs[0].photos);
+  expect(lists.docs[0]!.photos).toEqual(lists.jobs[0]!.photos);
 });
 
 test('a job that was billed elsewhere meanwhile is not billed again', () => {
@@ -121,7 +121,7 @@ test.each([
   checkAutoInvoice({ ...job, ...change });
   autoInvPrimary();
   vi.runAllTimers();
-  expect(editDoc).toHaveBeenCalledExactlyOnceWith(lists.docs[0].id);
+  expect(editDoc).toHaveBeenCalledExactlyOnceWith(lists.docs[0]!.id);
   expect(vi.mocked(flashField).mock.calls.flat()).toEqual(missing ? [missing] : []);
   expect(emailWithPDF).not.toHaveBeenCalled();
 });

@@ -38,7 +38,7 @@ test.each<{ job: Partial<Job>; doc?: Partial<Doc>; moves: boolean }>([
 ])('invoice $doc moves a job $job to invoiced: $moves', ({ job, doc, moves }) => {
   hold('jobs', [{ id: 'j_1', ...job }]);
   expect(markLinkedJobInvoiced({ ...invoice, ...doc })).toBe(moves);
-  expect(lists.jobs[0].status).toBe(moves ? 'invoiced' : job.status);
+  expect(lists.jobs[0]!.status).toBe(moves ? 'invoiced' : job.status);
   expect(crewSyncJobById).toHaveBeenCalledTimes(moves ? 1 : 0);
 });
 

@@ -52,9 +52,9 @@ test('a link is made once, and the one that another device has handed out stands
   const opened = { ...quote, approvalToken: undefined };
   expect(await ensureApprovalTokenSaved(opened)).toBe(true);
   expect(await ensureApprovalTokenSaved(invoice)).toBe(true);
-  const payToken = lists.docs[1].payToken;
+  const payToken = lists.docs[1]!.payToken;
   expect(payToken).toMatch(/^[0-9a-f]{48}$/);
-  expect(await ensureApprovalTokenSaved(lists.docs[1])).toBe(true);
+  expect(await ensureApprovalTokenSaved(lists.docs[1]!)).toBe(true);
   expect(registered()).toEqual([
     'me_d_1 token-1 pending',
     `me_d_2 ${payToken} pay`,
@@ -65,7 +65,7 @@ test('a link is made once, and the one that another device has handed out stands
 test('of two links that devices make at once, the one stands that the backend heard of first', async () => {
   fetchDouble.mockImplementation(async () => Response.json([{ token: 'first' }], { status: 201 }));
   expect(await ensureApprovalTokenSaved(invoice)).toBe(true);
-  expect(lists.docs[1].payToken).toBe('first');
+  expect(lists.docs[1]!.payToken).toBe('first');
 });
 
 test('a link that finds no connection is registered later, unless its document is gone', async () => {

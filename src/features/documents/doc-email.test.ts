@@ -164,7 +164,7 @@ test('the gallery shows each uploaded photo of job and document once', () => {
   hold('jobs', [{ id: 'j_1', photos: [shared, photo('p_2', 'after', 'x/2')] }]);
   const photos = [shared, photo('p_3', 'site', 'x/3'), photo('p_4', 'general', 'x/4')];
   const link = /href="([^"]*job-photos[^"]*)"/.exec(mail({ jobId: 'j_1', photos }))![1];
-  expect(link.replaceAll('&amp;', '&')).toBe(
+  expect(link!.replaceAll('&amp;', '&')).toBe(
     'https://site.example/job-photos?job=INV-001&name=Anna%20Reed&b=x%2F1&a=x%2F2&g=x%2F3%7Cx%2F4',
   );
   expect(mail({ photos: [photo('p_5', 'site')] })).not.toContain('Photos');

@@ -49,7 +49,7 @@ beforeEach(() => {
 test('a quote becomes one draft invoice of its own and is tied to it', () => {
   toInvoice('d_1');
   const [before, invoice] = lists.docs;
-  expect(before).toMatchObject({ status: 'sent', invoicedId: invoice.id });
+  expect(before).toMatchObject({ status: 'sent', invoicedId: invoice!.id });
   expect(invoice).toMatchObject({
     number: 'INV-001',
     type: 'invoice',
@@ -60,11 +60,11 @@ test('a quote becomes one draft invoice of its own and is tied to it', () => {
   for (const field of ['approvalToken', 'sentAt', 'invoicedId']) {
     expect(invoice).not.toHaveProperty(field);
   }
-  expect(invoice._log?.map(({ a }) => a)).toEqual(['new']);
+  expect(invoice!._log?.map(({ a }) => a)).toEqual(['new']);
 
   toInvoice('d_1');
   expect(lists.docs).toHaveLength(2);
-  expect(viewDoc).toHaveBeenLastCalledWith(invoice.id);
+  expect(viewDoc).toHaveBeenLastCalledWith(invoice!.id);
 });
 
 test('a copy of a paid invoice owes everything and belongs to no job', () => {
@@ -88,7 +88,7 @@ test('a quote marked sent keeps the link that the customer may hold', () => {
   expect(lists.docs[0]).toMatchObject({ status: 'sent', approvalToken: 'old' });
   hold('docs', [{ ...quote, approvalToken: undefined }]);
   markSent('d_1');
-  expect(lists.docs[0].approvalToken).toBe('new');
+  expect(lists.docs[0]!.approvalToken).toBe('new');
 });
 
 test.each<{ job?: Job['status']; next?: unknown; jobId: string | null }>([
@@ -100,7 +100,7 @@ test.each<{ job?: Job['status']; next?: unknown; jobId: string | null }>([
   markApproved('d_1');
   vi.runAllTimers();
   expect(lists.docs[0]).toMatchObject({ status: 'approved', jobId });
-  expect(lists.docs[0]._log?.at(-1)).toMatchObject({ a: 'approved', w: 'the client' });
+  expect(lists.docs[0]!._log?.at(-1)).toMatchObject({ a: 'approved', w: 'the client' });
   for (const schedule of [scheduleFromQuote, scheduleLinkedJob]) {
     expect(schedule).toHaveBeenCalledTimes(schedule === next ? 1 : 0);
   }

@@ -144,8 +144,9 @@ function rmLI(index: number): void {
 /** Takes the person to the first line from a crew phone that has no price; false without one. */
 export function flashUnpricedCrewLine(): boolean {
   const index = unpricedCrewLineIdx(draft.lineItems);
-  if (index < 0) return false;
-  const who = crewLabel(draft.lineItems[index]._by) || 'Your crew';
+  const line = draft.lineItems[index];
+  if (!line) return false;
+  const who = crewLabel(line._by) || 'Your crew';
   toast(`${who} added this line — it has no price`);
   flashField(`d-line-price-${index}`);
   return true;

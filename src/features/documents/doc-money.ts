@@ -61,7 +61,8 @@ function correctPayments(doc: Draft<Doc>, before: Doc | null): void {
   const listed = standing.reduce((sum, { amount }) => sum + toNumber(amount), 0);
   const corrections: Payment[] = [];
   if (more > 0) {
-    if (standing.length) corrections.push({ ...standing[0], amount: more });
+    const [latest] = standing;
+    if (latest) corrections.push({ ...latest, amount: more });
   } else {
     // What was paid beyond the listed payments goes first.
     let excess = toCents(listed - paid);

@@ -24,11 +24,13 @@ const invoice: Doc = {
 function pagesOf(pdf: jsPDF): { text: string; x: number; y: number }[][] {
   const pages = (pdf.internal as unknown as { pages: string[][] }).pages.slice(1);
   return pages.map((page) =>
-    [...page.join('\n').matchAll(/([\d.]+) ([\d.]+) Td\n\((.*)\) Tj/g)].map(([, x, y, text]) => ({
-      text: text.replace(/\\([()\\])/g, '$1'),
-      x: (Number(x) * 25.4) / 72,
-      y: 297 - (Number(y) * 25.4) / 72,
-    })),
+    [...page.join('\n').matchAll(/([\d.]+) ([\d.]+) Td\n\((.*)\) Tj/g)].map(
+      ([, x, y, text = '']) => ({
+        text: text.replace(/\\([()\\])/g, '$1'),
+        x: (Number(x) * 25.4) / 72,
+        y: 297 - (Number(y) * 25.4) / 72,
+      }),
+    ),
   );
 }
 
@@ -36,7 +38,7 @@ function pagesOf(pdf: jsPDF): { text: string; x: number; y: number }[][] {
 function valueOf(page: { text: string; x: number; y: number }[], label: string): string {
   const { x, y } = page.find(({ text }) => text === label)!;
   const row = page.filter((found) => Math.abs(found.y - y) < 0.01 && found.x > x);
-  return row.sort((a, b) => a.x - b.x)[0].text;
+  return row.sort((a, b) => a.x - b.x)[0]!.text;
 }
 
 beforeEach(() => {
@@ -54,11 +56,11 @@ test.each<{ doc: Partial<Doc>; paid: boolean; balance: string }>([
   'an invoice with $doc owes $balance and is marked as paid: $paid',
   async ({ doc, paid, balance }) => {
     const pdf = await buildPDF({ ...invoice, ...doc });
-    const [page] = pagesOf(pdf);
+    const page = pagesOf(pdf)[0]!;
     expect(valueOf(page, 'Balance due')).toBe(balance);
     expect(valueOf(page, 'Balance due: ')).toBe(balance);
     expect(page.at(-1)!.text).toBe(`Balance due: ${balance}`);
-    const operators = (pdf.internal as unknown as { pages: string[][] }).pages[1].join('\n');
+    const operators = (pdf.internal as unknown as { pages: string[][] }).pages[1]!.join('\n');
     expect(operators.includes('(PAID) Tj')).toBe(paid);
   },
 );
@@ -68,7 +70,7 @@ test('fractions of a cent leave prices that multiply up and totals that add up',
     { ...line, qty: '0.5', price: '345.55' },
     { ...line, qty: '1000', price: 0.1234 },
   ];
-  const texts = pagesOf(await buildPDF({ ...invoice, items }))[0].map(({ text }) => text);
+  const texts = pagesOf(await buildPDF({ ...invoice, items }))[0]!.map(({ text }) => text);
   expect(texts).toEqual(expect.arrayContaining(['345.55', '0.1234']));
   const [subtotal, tax, total] = texts.filter((text) => text.startsWith('$'));
   expect([subtotal, tax, total]).toEqual(['$296.18', '$29.61', '$325.79']);
@@ -81,7 +83,7 @@ test('a payment that was recorded by mistake is none for the customer', async ()
     date,
     method: amount === 25 ? 'cash' : 'transfer',
   }));
-  const [page] = pagesOf(await buildPDF({ ...invoice, payments, amountPaid: 25 }));
+  const [page = []] = pagesOf(await buildPDF({ ...invoice, payments, amountPaid: 25 }));
   const texts = page.map(({ text }) => text);
   expect(texts.filter((text) => text.endsWith('/2026') && text.includes('  '))).toEqual([
     'Cash  01/07/2026',
@@ -122,7 +124,7 @@ test('text keeps its signs, and one that no font has spoils nothing around it', 
     { ...line, desc: 'Don’t “touch” – 12 m² of 3\u2011ply' },
     { ...line, desc: 'For Jo 王' },
   ];
-  const texts = pagesOf(await buildPDF({ ...invoice, items }))[0].map(({ text }) => text);
+  const texts = pagesOf(await buildPDF({ ...invoice, items }))[0]!.map(({ text }) => text);
   const codes = (text: string): string =>
     [...text]
       .map((sign) => ({ '’': '\x92', '“': '\x93', '”': '\x94', '–': '\x96' })[sign] ?? sign)
@@ -136,7 +138,7 @@ test('a logo is drawn in its own proportions', async () => {
   BIZ.logo =
     'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAQAAAABCAMAAADO4v//AAAAA1BMVEUAAACnej3aAAAAC0lEQVQI12NgAAIAAAUAAeImBZsAAAAASUVORK5CYII=';
   const { pages } = (await buildPDF(invoice)).internal as unknown as { pages: string[][] };
-  const [width, , , height] = pages[1].find((operator) => operator.endsWith(' cm'))!.split(' ');
+  const [width, , , height] = pages[1]!.find((operator) => operator.endsWith(' cm'))!.split(' ');
   expect((Number(width) * 25.4) / 72).toBeCloseTo(24);
   expect((Number(height) * 25.4) / 72).toBeCloseTo(6);
 });
@@ -148,7 +150,7 @@ test('a logo that cannot be read and a failing link leave the rest of the docume
     throw new Error('no site');
   });
   const pdf = await buildPDF({ ...invoice, type: 'quote', approvalToken: 'ff' });
-  expect(pagesOf(pdf)[0].at(-1)!.text).toBe('Quote no: INV-001');
+  expect(pagesOf(pdf)[0]!.at(-1)!.text).toBe('Quote no: INV-001');
   expect(pdf.output('arraybuffer').byteLength).toBeGreaterThan(1000);
 });
 

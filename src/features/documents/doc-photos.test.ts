@@ -21,5 +21,5 @@ test('pictures that are still being read when the form is saved are on the docum
   // The next document is in the form by now.
   Object.assign(draft, { opening: { savedAs: '' }, _docPhotos: [] });
   add('p_2');
-  expect(lists.docs[0].photos?.map(({ id }) => id)).toEqual(['p_1', 'p_2']);
+  expect(lists.docs[0]!.photos?.map(({ id }) => id)).toEqual(['p_1', 'p_2']);
 });

@@ -96,7 +96,7 @@ test.each<{ job: Partial<Job>; invoice?: Partial<Doc>; closes: boolean }>([
   const items = [{ desc: 'Labour', qty: '1', price: '100' }];
   hold('docs', [{ ...sent, items, ...invoice }]);
   expect(repairSentInvoiceJobStates()).toBe(closes ? 1 : 0);
-  expect(lists.jobs[0].status).toBe(closes ? 'invoiced' : job.status);
+  expect(lists.jobs[0]!.status).toBe(closes ? 'invoiced' : job.status);
 });
 
 const payment = (id: string, amount: number, hour: number, method = 'other') => ({

@@ -7,6 +7,7 @@ import { guarded } from '#core/guard';
 import { docTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import { grouped } from '#core/records';
+import { firstPart } from '#core/text';
 import type { Doc, Job, Payment, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
@@ -88,7 +89,7 @@ export function repairDocNumberClashes(): void {
     const drafts = group.filter(({ status }) => status === 'draft');
     const issued = drafts.length < group.length;
     drafts.sort((a, b) => _docCreatedTs(a) - _docCreatedTs(b));
-    const [prefix] = number.split('-');
+    const prefix = firstPart(number, '-');
     for (const { id } of issued ? drafts : drafts.slice(1)) {
       amend('docs', id, { number: `${prefix}-${counter(prefix)}` });
     }

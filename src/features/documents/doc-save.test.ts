@@ -66,7 +66,7 @@ function edit(opened: Doc | null, change: Partial<Doc>, meanwhile: Partial<Doc> 
   const { id: _id, ...fields } = draftOf({ id: '', ...shown, ...change });
   vi.mocked(docFormFields).mockReturnValue(fields);
   saveDoc();
-  return lists.docs[0];
+  return lists.docs[0]!;
 }
 
 const grout: LineItem = { id: 'l_3', desc: 'Grout', qty: '1', price: '20' };
@@ -194,7 +194,7 @@ test.each<{ job: Job['status']; from: Doc['status']; to: Doc['status']; next: Jo
 ])('saving an invoice $from as $to takes its $job job to $next', ({ job, from, to, next }) => {
   hold('jobs', [{ id: 'j_1', status: job }]);
   edit({ ...invoice, jobId: 'j_1', status: from }, { status: to });
-  expect(lists.jobs[0].status).toBe(next);
+  expect(lists.jobs[0]!.status).toBe(next);
 });
 
 test.each<[Job['status'], Job['status']]>([
@@ -232,7 +232,7 @@ test.each<{ what: string; form: Partial<Doc>; typed: boolean }>([
 
 test('a photo that was taken off gives up its bytes with the save', () => {
   edit(invoice, { photos: [] });
-  expect(lists.docs[0].photos).toEqual([]);
+  expect(lists.docs[0]!.photos).toEqual([]);
   expect(_pqDel).toHaveBeenCalledExactlyOnceWith('p_1');
 });
 
@@ -266,7 +266,7 @@ test('a typed customer joins the clients when asked, and a name is needed', () =
   controls['d-caddr'] = { value: ' 1 Reed St ' };
   const quote = edit(null, { phone: '1' });
   expect(lists.custs).toMatchObject([{ name: 'Anna', phone: '1', address: '1 Reed St' }]);
-  expect(quote.customerId).toBe(lists.custs[0].id);
+  expect(quote.customerId).toBe(lists.custs[0]!.id);
   edit(quote, {});
   expect(lists.custs).toHaveLength(1);
 });

@@ -94,9 +94,9 @@ function quotesToBill({ id, price }: Job, isBilled: boolean): Doc[] {
       !invoiceOfQuote(doc),
   );
   const approved = open.filter(({ status }) => status === 'approved');
-  if (!approved.length) return isBilled || toNumber(price) > 0 ? [] : open.slice(-1);
-  // A document has GST on all its lines or on none: what differs goes on an invoice of its own.
   const [first] = approved;
+  if (!first) return isBilled || toNumber(price) > 0 ? [] : open.slice(-1);
+  // A document has GST on all its lines or on none: what differs goes on an invoice of its own.
   return approved.filter((quote) => hasGst(quote) === hasGst(first));
 }
 

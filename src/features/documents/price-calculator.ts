@@ -109,7 +109,7 @@ export function calcBack(): void {
 
 /** Writes a percentage as plain arithmetic: 200-10 becomes 200-20, 200*15 becomes 200*0.15. */
 export function calcPercent(): void {
-  const [, before, operator, typed] = /^(.+)([-+*/])([\d.]+)$/.exec(_calcExpr) ?? [];
+  const [, before = '', operator, typed] = /^(.+)([-+*/])([\d.]+)$/.exec(_calcExpr) ?? [];
   if (!operator) {
     const number = parseFloat(_calcExpr);
     if (!Number.isNaN(number)) write(hundredth(number));

@@ -113,7 +113,7 @@ test.each<[string, () => Promise<Response>, string]>([
   await emailWithPDF('d_1');
   expect(toast).toHaveBeenLastCalledWith(`${mail[2]} — opening share sheet`);
   expect(openPDF).toHaveBeenCalledExactlyOnceWith(quote);
-  const [[link]] = vi.mocked(_openExternal).mock.calls;
+  const [link] = vi.mocked(_openExternal).mock.calls[0]!;
   expect(decodeURIComponent(new URL(link).pathname)).toBe("o'brien@example.com");
   expect(new URL(link).searchParams.get('subject')).toBe('Quote QT-001 — 1 Bay St');
   expect(autoMarkSent).toHaveBeenCalledWith('d_1');

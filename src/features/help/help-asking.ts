@@ -112,7 +112,8 @@ async function askAssistant(
   });
   const text = reply && !reply.cap_reached ? paragraphsOf(reply) : '';
   const faqIds = passages.map(({ id }) => id);
-  const answer = { source: 'assistant', title: passages[0].title, answer: text, faqIds } as const;
+  const title = passages[0]?.title ?? question;
+  const answer = { source: 'assistant', title, answer: text, faqIds } as const;
   if (text) _helpAiCache.set(key, answer);
   // Somebody has gone on to something else.
   if (asked !== help._helpAsked) return;

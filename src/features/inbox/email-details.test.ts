@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { BIZ } from '#data/business';
 import { hold } from '#data/lists';
 import { setSession } from '#data/session';
-import { EMAIL_SAMPLES, SAMPLE_OWNER } from './email-samples';
+import { EMAIL_SAMPLES, SAMPLE_OWNER } from './emails-for-tests';
 import { extractEmailDetails } from './email-details';
 
 beforeEach(() => {

@@ -1,5 +1,5 @@
 /** Reads a work order's text without the AI: enough to start a quote or a job with. */
-import { _normPhoneDigits, PHONE_NUMBER } from '#core/text';
+import { _normPhoneDigits, capitalised, firstPart, PHONE_NUMBER } from '#core/text';
 import type { WorkOrderPrefill } from '#core/work-order';
 import { BIZ } from '#data/business';
 import {
@@ -87,8 +87,7 @@ export function extractEmailDetails(
   mail: string,
   head: MailHead = { sender: '', subject: '' },
 ): WorkOrderPrefill {
-  const messages = readMessages(mail);
-  messages[0].email = head.sender;
+  const messages = readMessages(mail, head.sender);
   const asker = askerOf(messages);
   const place = messages.indexOf(asker);
   const passedOn = messages.slice(place + 1);
@@ -128,7 +127,7 @@ function _isGenericMailbox(name: string): boolean {
 /** The message of whoever asks for the work: others, the user among them, have only passed it on. */
 function askerOf(messages: readonly ForwardedMessage[]): ForwardedMessage {
   const others = messages.filter(({ name, email }) => (name || email) && !isOwn(email));
-  return others.find(({ text }) => ASKS.test(text)) ?? others.at(-1) ?? messages[0];
+  return others.find(({ text }) => ASKS.test(text)) ?? others.at(-1) ?? messages[0]!;
 }
 
 /** Also whoever else writes from the business's own domain: its staff, and the form on its website. */
@@ -163,7 +162,7 @@ function domainOf(email: string): string {
 }
 
 function isBusinessDomain(domain: string): boolean {
-  return domain !== '' && !_CLIENT_GENERIC_DOMAINS.has(domain.split('.')[0]);
+  return domain !== '' && !_CLIENT_GENERIC_DOMAINS.has(firstPart(domain, '.'));
 }
 
 function customerName(
@@ -173,7 +172,7 @@ function customerName(
 ): string {
   const payer = valueOf(labelled, 'customer');
   if (payer) return payer.slice(0, LONGEST_NAME);
-  const label = domainOf(email.toLowerCase()).split('.')[0];
+  const label = firstPart(domainOf(email.toLowerCase()), '.');
   const isBusiness = email !== '' && isBusinessDomain(label);
   const ending = text.split('\n').slice(-4);
   const said = [...ending, ...signature, name].flatMap((line) => line.split(/\s[|–-]\s/));
@@ -189,11 +188,11 @@ function customerName(
     (isBusiness &&
       (JOB_TITLE.test(name) || email.toLowerCase().startsWith(`${name.toLowerCase()}@`)));
   if (name && !isMailbox) return name.slice(0, LONGEST_NAME);
-  const [first = '', second = ''] = signature.map((line) => line.split(/\s\|\s/)[0].trim());
+  const [first = '', second = ''] = signature.map((line) => firstPart(line, /\s\|\s/).trim());
   if (isName(second)) return second;
   if (isName(first)) return first;
   // Forms ask for it, and many sign without a farewell. Portals end with whatever they like.
-  const isSigned = !_isGenericMailbox(email.split('@')[0]);
+  const isSigned = !_isGenericMailbox(firstPart(email, '@'));
   const person =
     NAMED.exec(text)?.[1] ??
     ending.find((line) => isSigned && PERSON.test(line) && !labelledValues(line).length);
@@ -232,8 +231,9 @@ function siteContact(labelled: readonly LabelledValue[]): Contact | null {
   const place = labelled.findIndex(
     ({ kind, value }) => kind === 'contact' && value && !/^(?:contact|name|details)$/i.test(value),
   );
-  if (place < 0) return null;
-  const { value, whole } = labelled[place];
+  const found = labelled[place];
+  if (!found) return null;
+  const { value, whole } = found;
   const own = phoneIn(value);
   const rest = own ? value.replace(own, ' ') : value;
   // With two people and two numbers nobody can tell which is whose.
@@ -309,7 +309,7 @@ function jobType(text: string, labelled: readonly LabelledValue[], subject: stri
   const found = JOB_TYPES.find((type) =>
     new RegExp(`\\b${type}(?!\\w*(?:er|ian)s?\\b)`, 'i').test(text),
   );
-  if (found) return found[0].toUpperCase() + found.slice(1);
+  if (found) return capitalised(found);
   return addressIn(subject) ? '' : plainSubject(subject);
 }
 
@@ -323,5 +323,5 @@ function orderNumber(text: string, labelled: readonly LabelledValue[]): string {
 
 function details(labelled: readonly LabelledValue[]): string {
   const whole = labelled.find(({ kind, whole }) => kind === 'details' && whole)?.whole ?? '';
-  return whole.split(/\n\s*\n/)[0].trim();
+  return firstPart(whole, /\n\s*\n/).trim();
 }

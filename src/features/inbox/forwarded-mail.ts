@@ -27,14 +27,14 @@ const FAREWELL =
 const DISCLAIMER =
   /^(?:disclaimer|confidential|important notice|caution:|warning:|external email)|^this (?:e-?mail|message|communication)\b.*\b(?:confidential|intended|privileged)|^(?:please )?consider the environment/i;
 
-/** The messages of a mail from the top down. The first one is whoever's sent it. */
-export function readMessages(mail: string): ForwardedMessage[] {
+/** The messages of a mail from the top down. The first one, always there, is the sender's. */
+export function readMessages(mail: string, senderEmail: string): ForwardedMessage[] {
   const messages: { name: string; email: string; subject: string; lines: string[] }[] = [
-    { name: '', email: '', subject: '', lines: [] },
+    { name: '', email: senderEmail, subject: '', lines: [] },
   ];
   const lines = plainLines(mail);
   for (let at = 0; at < lines.length; at++) {
-    const line = lines[at];
+    const line = lines[at]!;
     // The line before a quoted answer is often broken in two.
     const sender =
       FROM_LINE.exec(line)?.groups?.sender ??
@@ -48,7 +48,7 @@ export function readMessages(mail: string): ForwardedMessage[] {
     const message = { ...senderOf(sender), subject: '', lines: [] };
     while (HEAD_LINE.test(lines[at + 1] ?? '') || SUBJECT_LINE.test(lines[at + 1] ?? '')) {
       at += 1;
-      message.subject = SUBJECT_LINE.exec(lines[at])?.[1] ?? message.subject;
+      message.subject = SUBJECT_LINE.exec(lines[at]!)?.[1] ?? message.subject;
     }
     messages.push(message);
   }

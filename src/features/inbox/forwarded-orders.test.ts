@@ -139,7 +139,7 @@ test('a PDF is read once, tried three times, and is the order', async () => {
   for (let poll = 0; poll < 4; poll += 1) {
     await pollInboxEmails();
     await settled();
-    states.push(fwdOrders()[0].pdfState);
+    states.push(fwdOrders()[0]!.pdfState);
   }
   expect(states).toEqual(['reading', 'reading', 'done', 'done']);
   expect(_aiProxy).toHaveBeenCalledTimes(3);
@@ -155,7 +155,7 @@ test('a PDF is read once, tried three times, and is the order', async () => {
     await pollInboxEmails();
     await settled();
   }
-  expect(fwdOrders()[0].pdfState).toBe('failed');
+  expect(fwdOrders()[0]!.pdfState).toBe('failed');
   expect(_aiProxy).toHaveBeenCalledTimes(6);
 });
 
@@ -180,7 +180,7 @@ test('a used-up allowance is asked again in the next month, and no work order le
   await pollInboxEmails();
   await settled();
   await pollInboxEmails();
-  expect(fwdOrders()[0].pdfState).toBe('capped');
+  expect(fwdOrders()[0]!.pdfState).toBe('capped');
   expect(_aiProxy).toHaveBeenCalledTimes(1);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 32 * 86_400_000 });
   await pollInboxEmails();

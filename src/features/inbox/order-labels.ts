@@ -190,10 +190,10 @@ export function labelledValues(text: string): LabelledValue[] {
   const values: LabelledValue[] = [];
   let open: LabelledValue | null = null;
   for (const line of text.replace(INSIDE, '\n$&').split('\n')) {
-    const found = AT_START.exec(line.trimStart())?.groups;
-    if (found) {
-      const kind = KIND_OF.get(joined(found.label)) ?? 'other';
-      open = { kind, value: found.value.trim(), whole: found.value.trim() };
+    const { label, value = '' } = AT_START.exec(line.trimStart())?.groups ?? {};
+    if (label) {
+      const kind = KIND_OF.get(joined(label)) ?? 'other';
+      open = { kind, value: value.trim(), whole: value.trim() };
       values.push(open);
     } else if (open) {
       open.value ||= line.trim();

@@ -1,4 +1,5 @@
 /** Finds where the work is, in text that somebody wrote for people. */
+import { capitalised } from '#core/text';
 import { ADDRESS } from './forwarded-mail';
 
 const SHORT_TYPES = 'st|rd|ave|dr|cres|ct|crt|pl|ln|tce|pde|hwy|cct|blvd|esp|cl|gr';
@@ -37,7 +38,7 @@ const POSTCODE_LINE = new RegExp(String.raw`^[\w'’ ,-]*\b(?:(?:${STATES})[,\s]
 function capitals(words: string): string {
   return words
     .split('|')
-    .flatMap((word) => [word[0].toUpperCase() + word.slice(1), word.toUpperCase()])
+    .flatMap((word) => [capitalised(word), word.toUpperCase()])
     .join('|');
 }
 

@@ -50,8 +50,8 @@ export function openJobSlotPicker(): void {
 export function syncJobWhenBtn(): void {
   const when = slotText(JOB);
   const { editJobId, _jobFormWho } = jobDraft;
-  const [date, time, length] = ['j-date', 'j-time', 'j-dur'].map((id) => control(id).value);
-  const minutes = durToMins(length) || SLOT_DEFAULT_MINS;
+  const [date, time] = [control('j-date').value, control('j-time').value];
+  const minutes = durToMins(control('j-dur').value) || SLOT_DEFAULT_MINS;
   const hint = when
     ? _slotWhenSub(date, time, minutes, editJobId, diaryOf(_jobFormWho))
     : 'See your openings and drop it in';

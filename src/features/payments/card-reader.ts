@@ -1,4 +1,5 @@
 /** An Android phone as a card reader: one payment, from finding the reader to the backend's yes. */
+import { firstPart } from '#core/text';
 import type { Doc } from '#core/types';
 import { wait } from '#core/waits';
 import { sbFetch, sbHeaders } from '#data/backend-client';
@@ -103,7 +104,7 @@ async function startPayment(
   const reply = await askTerminal({ acct, amount, currency: 'aud', description, docId });
   const { clientSecret, error } = reply;
   if (!clientSecret) throw new Error(`Payment intent failed: ${error || 'unknown'}`);
-  const paymentIntentId = reply.paymentIntentId || reply.id || clientSecret.split('_secret_')[0];
+  const paymentIntentId = reply.paymentIntentId || reply.id || firstPart(clientSecret, '_secret_');
   return { clientSecret, paymentIntentId };
 }
 

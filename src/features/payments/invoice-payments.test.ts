@@ -69,7 +69,7 @@ test.each<{ job: Partial<Job>; amount: number; next: Job['status'] }>([
 ])('$amount dollars of 330 take a job $job to $next', ({ job, amount, next }) => {
   hold('jobs', [{ id: 'j_1', ...job }]);
   recordPayment('d_1', amount);
-  expect(lists.jobs[0].status).toBe(next);
+  expect(lists.jobs[0]!.status).toBe(next);
 });
 
 describe('two people mark an invoice paid before they hear of each other', () => {
@@ -78,14 +78,14 @@ describe('two people mark an invoice paid before they hear of each other', () =>
     vi.useFakeTimers({ now: time });
     hold('docs', [doc]);
     markPaid('d_1');
-    return lists.docs[0];
+    return lists.docs[0]!;
   };
   const takenBackAt = (time: number, paid: Doc) => {
     vi.useFakeTimers({ now: time });
     const open = { ...draftOf(paid), status: 'sent' as const };
     matchMoney(open, paid);
     put('docs', open);
-    return lists.docs[0];
+    return lists.docs[0]!;
   };
   afterEach(() => void vi.useRealTimers());
 

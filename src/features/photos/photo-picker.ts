@@ -1,3 +1,4 @@
+import { capitalised } from '#core/text';
 import type { PhotoLabel } from '#core/types';
 import { addEmpJobPhoto } from '#crew-phone/phone-photos';
 import { addDocPhoto, addVisitDetailPhoto } from '#features/documents/doc-photos';
@@ -66,7 +67,7 @@ export function showPhotoPicker(
   targetId = '',
 ): void {
   picking = { label, context, targetId };
-  paint('picker-label-text', `Add ${label[0].toUpperCase()}${label.slice(1)} Photo`);
+  paint('picker-label-text', `Add ${capitalised(label)} Photo`);
   openM('photo-picker-sheet');
 }
 

@@ -1,4 +1,5 @@
 import { freshId } from '#core/records';
+import { capitalised } from '#core/text';
 import type { Photo, PhotoLabel } from '#core/types';
 import { settled } from '#core/waits';
 import { _isDemoMode, _sbPulled } from '#data/mode';
@@ -103,7 +104,7 @@ async function _photoDirect(
     return;
   }
   addTo({ id: freshId('p_'), label, url });
-  toast(`${label[0].toUpperCase()}${label.slice(1)} photo added ✓`);
+  toast(`${capitalised(label)} photo added ✓`);
 }
 
 /** Fails when no answer comes or it isn't the image host's. */

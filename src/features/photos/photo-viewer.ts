@@ -97,13 +97,14 @@ function onKey(event: KeyboardEvent): void {
 function onTouchStart({ touches }: TouchEvent): void {
   // Two fingers enlarge the photo.
   _pv.swiping = touches.length === 1;
-  _pv.startX = touches[0].clientX;
-  _pv.startY = touches[0].clientY;
+  const { clientX, clientY } = touches[0]!;
+  _pv.startX = clientX;
+  _pv.startY = clientY;
 }
 
 function onTouchEnd({ changedTouches }: TouchEvent): void {
-  const x = changedTouches[0].clientX - _pv.startX;
-  const y = changedTouches[0].clientY - _pv.startY;
+  const { clientX, clientY } = changedTouches[0]!;
+  const [x, y] = [clientX - _pv.startX, clientY - _pv.startY];
   if (_pv.swiping && Math.abs(x) > SWIPE_PX && Math.abs(x) > Math.abs(y)) photoStep(x < 0 ? 1 : -1);
   _pv.swiping = false;
 }

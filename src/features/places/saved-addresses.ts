@@ -1,4 +1,5 @@
 /** The address book: every place that the app has located, shared by all devices. */
+import { streetOf } from '#core/text';
 import type { Coordinates, SavedAddress } from '#core/types';
 import { HOME_COORDS } from '#data/business';
 import { lists } from '#data/lists';
@@ -84,7 +85,7 @@ export function _saStore(
     const latest = known.key === key ? address : known.address;
     amend('savedAddrs', id, { address: latest, lat, lng, uses: (known.uses ?? 0) + 1, lastUsed });
   } else {
-    const label = address.split(',', 1)[0]!.trim() || address;
+    const label = streetOf(address) || address;
     const entry = { id, key, label, address, lat, lng, uses: 1, lastUsed, aliases: [address] };
     // Somebody else may just have given this place a nickname.
     putShared('savedAddrs', entry, entry);

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { pick, randomNumbers } from '#core/random-versions';
+import { pick, randomNumbers } from '#core/random-versions-for-tests';
 import { hold } from '#data/lists';
 import { removeKey } from '#data/storage';
 import { railCall } from './rail-call';

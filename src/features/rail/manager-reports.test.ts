@@ -90,7 +90,7 @@ test('a quote’s lines add up to its total, line by line', async () => {
     { desc: '', qty: '', price: '' },
   ];
   await railSendQuote({ ...quote, items }, job);
-  const [{ payload, client_event_id }] = await sent();
+  const { payload, client_event_id } = (await sent())[0]!;
   expect(client_event_id).toBe('kv-quote-r1-QT/1-5');
   expect(payload).toMatchObject({
     quoted_price: 110.37,
@@ -115,6 +115,6 @@ test.each([
   vi.stubGlobal('fetch', vi.fn(reply));
   await railSendInvoice({ ...quote, type: 'invoice' }, job, new Uint8Array([1]));
   vi.unstubAllGlobals();
-  const [{ type, payload }] = await sent();
+  const { type, payload } = (await sent())[0]!;
   expect([type, Reflect.get(payload, 'invoice_url')]).toEqual(['invoice.issued', invoice_url]);
 });

@@ -46,7 +46,7 @@ export function warmRail(name: string): void {
   if (Date.now() - (warmedAt.get(name) ?? 0) < WARM_MS) return;
   warmedAt.set(name, Date.now());
   const headers = { 'access-control-request-method': 'POST' };
-  void guarded('rail warm-up', () =>
+  guarded('rail warm-up', () =>
     fetch(addressOf(name), { method: 'OPTIONS', headers }).catch(() => {}),
   );
 }

@@ -35,7 +35,7 @@ import { YEAR_SELECT, yearIn } from './year-figures';
 
 const TITLE = 'Travel Logbook';
 
-const COLUMNS: readonly Column[] = [
+const COLUMNS = [
   { title: 'DATE', x: 12, width: 15 },
   { title: 'FROM', x: 30, width: 54 },
   { title: 'TO', x: 87, width: 54 },
@@ -43,7 +43,7 @@ const COLUMNS: readonly Column[] = [
   { title: 'ODO START', x: 236, width: 19, align: 'right' },
   { title: 'ODO END', x: 260, width: 19, align: 'right' },
   { title: 'TOTAL KM', x: 285, width: 19, align: 'right' },
-];
+] as const satisfies readonly Column[];
 
 /** One row of the logbook: a way from one place to another. */
 interface Journey {

@@ -62,9 +62,9 @@ const DOCS: Doc[] = [
   },
 ];
 const LEFT_OUT: Doc[] = [
-  { ...DOCS[0], id: 'cancelled', status: 'cancelled' },
-  { ...DOCS[0], id: 'void', status: 'void' },
-  { ...DOCS[0], id: 'quote', type: 'quote' },
+  { ...DOCS[0]!, id: 'cancelled', status: 'cancelled' },
+  { ...DOCS[0]!, id: 'void', status: 'void' },
+  { ...DOCS[0]!, id: 'quote', type: 'quote' },
 ];
 
 const EXPENSES: Expense[] = [
@@ -170,8 +170,8 @@ describe.each<Year>([
     const sum = (period: Period, of: typeof periodSales) =>
       toCents(DOCS.reduce((total, doc) => total + of(doc, period.start, period.end), 0));
     for (const [place, period] of [fyPeriod(fy), ...quartersOf(fy)].entries()) {
-      const [sales, gst] = [year, ...quarters][place];
-      expect([sum(period, periodSales), sum(period, periodGst)]).toEqual([sales, gst]);
+      const sums = [sum(period, periodSales), sum(period, periodGst)];
+      expect(sums).toEqual([year, ...quarters][place]!.slice(0, 2));
     }
   });
 
@@ -217,7 +217,7 @@ test('the better way to claim the vehicle counts, and only that', () => {
   const last = () =>
     financialSections(2025)
       .at(-1)!
-      .blocks[0].rows!.map(([label, value]) => [label, value]);
+      .blocks[0]!.rows!.map(([label, value]) => [label, value]);
   // 60% of $110 is more than 60 km × 88c.
   expect(last()).toEqual([
     ['Income Received', '$2860.00'],
@@ -230,7 +230,7 @@ test('the better way to claim the vehicle counts, and only that', () => {
 });
 
 test('what is subtracted from what the report says comes to what it says', () => {
-  const part = { ...DOCS[0], gst: '10', amountPaid: 0, payments: [] } as const;
+  const part = { ...DOCS[0]!, gst: '10', amountPaid: 0, payments: [] } as const;
   const priced = (id: string, date: string, qty: string, price: string): Doc => {
     return { ...part, id, date, items: [{ ...work, qty, price }] };
   };

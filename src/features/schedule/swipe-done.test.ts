@@ -27,10 +27,8 @@ beforeEach(() => {
 function messageFor(job: Partial<Job>): string[] {
   hold('jobs', [{ id: 'j_1', date: '2026-06-23', status: 'confirmed', ...job }]);
   swipeDone('j_1');
-  const [[message, button]] = [
-    ...vi.mocked(toast).mock.calls,
-    ...vi.mocked(toastAction).mock.calls,
-  ];
+  const [call = []] = [...vi.mocked(toast).mock.calls, ...vi.mocked(toastAction).mock.calls];
+  const [message, button] = call;
   return [message, button].filter((text) => text !== undefined);
 }
 

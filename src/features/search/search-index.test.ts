@@ -66,7 +66,7 @@ test('the newest twelve of each kind are shown, and all are counted', () => {
     Array.from({ length: 30 }, (_, place) => job(place + 1)),
   );
   const { jobs, total } = runSearch('mow');
-  expect([jobs.count, jobs.rows.length, jobs.rows[0].id, total]).toEqual([30, 12, 'j30', 30]);
+  expect([jobs.count, jobs.rows.length, jobs.rows[0]!.id, total]).toEqual([30, 12, 'j30', 30]);
 });
 
 test('a restricted supervisor finds no expenses: their tab is closed to them', () => {

@@ -184,8 +184,8 @@ async function saveSetBusiness(): Promise<void> {
 }
 
 /** Looks the address up afresh on every save: that also mends a pin in the wrong place. */
-function locateHome(address: string): void {
-  geocodeAddress(address, (homeCoords, place) => {
+function locateHome(address: string): Promise<void> {
+  return geocodeAddress(address, (homeCoords, place) => {
     // Meanwhile it may have been changed, or the business with it.
     if (HOME_ADDR !== address) return;
     if (!homeCoords) {

@@ -31,9 +31,9 @@ test('a pick goes on with its record, once', async () => {
   await _voiceDisambiguate(JOBS, {}, ({ id }) => id, next);
   expect(_voiceSpeak).toHaveBeenCalledWith('Two match — tap the one you mean.');
   expect(voice._voiceState).toBe('idle');
-  voicePickCandidate(2);
-  voicePickCandidate(1);
-  voicePickCandidate(0);
+  await voicePickCandidate(2);
+  await voicePickCandidate(1);
+  await voicePickCandidate(0);
   expect(next.mock.calls).toEqual([[JOBS[1]]]);
 });
 
@@ -41,7 +41,7 @@ test('a cancelled list picks nothing', async () => {
   const next = vi.fn();
   await _voiceDisambiguate(JOBS, {}, ({ id }) => id, next);
   dropPending();
-  voicePickCandidate(0);
+  await voicePickCandidate(0);
   await repeatPickList();
   expect(next).not.toHaveBeenCalled();
   expect(_voiceSpeak).toHaveBeenCalledOnce();
@@ -50,7 +50,7 @@ test('a cancelled list picks nothing', async () => {
 test('a pick while the line is being said keeps the state that its dialogue sets', async () => {
   vi.mocked(_voiceSpeak).mockImplementationOnce(async () => {
     expect(voice._voiceState).toBe('picking');
-    voicePickCandidate(0);
+    await voicePickCandidate(0);
   });
   await _voiceDisambiguate(
     JOBS,

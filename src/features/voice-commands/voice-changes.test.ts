@@ -7,20 +7,23 @@ import { toast } from '#ui/message-bar';
 import { _voiceAddLine } from './voice-add-line';
 import { _voiceRecordPayment } from './voice-payment';
 import { _voiceReschedule } from './voice-reschedule';
-import { allWords, enter, lastWords, shown, tap } from './voice-stage';
+import { allWords, enter, lastWords, shown, tap } from './voice-stage-for-tests';
 
 vi.mock('#ui/paint', async (original) => ({
   ...(await original<object>()),
-  ...(await import('./voice-stage')).paintModule,
+  ...(await import('./voice-stage-for-tests')).paintModule,
 }));
-vi.mock('#features/voice/voice-speech', async () => (await import('./voice-stage')).speechModule);
+vi.mock(
+  '#features/voice/voice-speech',
+  async () => (await import('./voice-stage-for-tests')).speechModule,
+);
 vi.mock(
   '#features/voice/voice-recogniser',
-  async () => (await import('./voice-stage')).recogniserModule,
+  async () => (await import('./voice-stage-for-tests')).recogniserModule,
 );
 vi.mock(
   '#features/voice/voice-listening',
-  async () => (await import('./voice-stage')).listeningModule,
+  async () => (await import('./voice-stage-for-tests')).listeningModule,
 );
 
 const INVOICE: Doc = {

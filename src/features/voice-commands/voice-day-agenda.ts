@@ -1,6 +1,6 @@
 import { addDays, fmtDate, todayStr } from '#core/days';
 import { isFinished } from '#core/job-statuses';
-import { counted } from '#core/text';
+import { capitalised, counted } from '#core/text';
 import { newJob } from '#features/jobs/job-form';
 import { statusDot } from '#features/schedule/job-look';
 import type { VoiceFields } from '#features/voice/voice-intent';
@@ -55,7 +55,7 @@ export function _voiceDayAgenda({ dayContext }: VoiceFields, transcript: string)
       spoken: `You’ve got ${count} on ${word}. ${named.join(', ')}${more}.`,
     },
     voiceList(
-      `${word[0]!.toUpperCase()}${word.slice(1)} — ${counted(count, 'thing')} on`,
+      `${capitalised(word)} — ${counted(count, 'thing')} on`,
       items.map((item) => itemRow(item, statusBadge(item), item.time || '—')),
     ),
   );

@@ -4,13 +4,16 @@ import { BIZ } from '#data/business';
 import { hold } from '#data/lists';
 import { _voiceDayAgenda } from './voice-day-agenda';
 import { _voiceDayWrap } from './voice-day-wrap';
-import { enter, lastWords, shown } from './voice-stage';
+import { enter, lastWords, shown } from './voice-stage-for-tests';
 
 vi.mock('#ui/paint', async (original) => ({
   ...(await original<object>()),
-  ...(await import('./voice-stage')).paintModule,
+  ...(await import('./voice-stage-for-tests')).paintModule,
 }));
-vi.mock('#features/voice/voice-speech', async () => (await import('./voice-stage')).speechModule);
+vi.mock(
+  '#features/voice/voice-speech',
+  async () => (await import('./voice-stage-for-tests')).speechModule,
+);
 
 const DAY = '2026-12-23';
 const JOB: Job = {

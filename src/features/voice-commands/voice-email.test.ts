@@ -6,20 +6,23 @@ import { _cmpDeliver } from '#features/inbox/message-delivery';
 import { dropPending, nextTake, voice } from '#features/voice/voice-session';
 import { toast, toastAction } from '#ui/message-bar';
 import { _voiceSendEmail } from './voice-email';
-import { enter, lastWords, shown, tap } from './voice-stage';
+import { enter, lastWords, shown, tap } from './voice-stage-for-tests';
 
 vi.mock('#ui/paint', async (original) => ({
   ...(await original<object>()),
-  ...(await import('./voice-stage')).paintModule,
+  ...(await import('./voice-stage-for-tests')).paintModule,
 }));
-vi.mock('#features/voice/voice-speech', async () => (await import('./voice-stage')).speechModule);
+vi.mock(
+  '#features/voice/voice-speech',
+  async () => (await import('./voice-stage-for-tests')).speechModule,
+);
 vi.mock(
   '#features/voice/voice-recogniser',
-  async () => (await import('./voice-stage')).recogniserModule,
+  async () => (await import('./voice-stage-for-tests')).recogniserModule,
 );
 vi.mock(
   '#features/voice/voice-listening',
-  async () => (await import('./voice-stage')).listeningModule,
+  async () => (await import('./voice-stage-for-tests')).listeningModule,
 );
 vi.mock('#ui/screens', async (original) => ({
   ...(await original<object>()),

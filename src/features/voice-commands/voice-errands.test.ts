@@ -11,14 +11,17 @@ import { _voiceNavJob } from './voice-directions';
 import { voiceHandOffAgain } from './voice-hand-off';
 import { _voiceLogTrip } from './voice-log-trip';
 import { _voiceOmwJob } from './voice-on-my-way';
-import { enter, lastWords, shown } from './voice-stage';
+import { enter, lastWords, shown } from './voice-stage-for-tests';
 import { _voiceTimerCheck, _voiceTimerStart, _voiceTimerStop } from './voice-timer';
 
 vi.mock('#ui/paint', async (original) => ({
   ...(await original<object>()),
-  ...(await import('./voice-stage')).paintModule,
+  ...(await import('./voice-stage-for-tests')).paintModule,
 }));
-vi.mock('#features/voice/voice-speech', async () => (await import('./voice-stage')).speechModule);
+vi.mock(
+  '#features/voice/voice-speech',
+  async () => (await import('./voice-stage-for-tests')).speechModule,
+);
 vi.mock('#features/places/road-routing', () => ({ googleRouteBetween: vi.fn() }));
 vi.mock('#features/schedule/on-my-way', async (original) => ({
   ...(await original<object>()),

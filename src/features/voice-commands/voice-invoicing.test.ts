@@ -9,20 +9,23 @@ import { askAgain } from './voice-ask-again';
 import { _voiceInvoiceDay } from './voice-invoice-day';
 import { _voiceInvoiceJob } from './voice-invoice-job';
 import { _voiceMarkDone } from './voice-mark-done';
-import { allWords, enter, lastWords, shown, tap } from './voice-stage';
+import { allWords, enter, lastWords, shown, tap } from './voice-stage-for-tests';
 
 vi.mock('#ui/paint', async (original) => ({
   ...(await original<object>()),
-  ...(await import('./voice-stage')).paintModule,
+  ...(await import('./voice-stage-for-tests')).paintModule,
 }));
-vi.mock('#features/voice/voice-speech', async () => (await import('./voice-stage')).speechModule);
+vi.mock(
+  '#features/voice/voice-speech',
+  async () => (await import('./voice-stage-for-tests')).speechModule,
+);
 vi.mock(
   '#features/voice/voice-recogniser',
-  async () => (await import('./voice-stage')).recogniserModule,
+  async () => (await import('./voice-stage-for-tests')).recogniserModule,
 );
 vi.mock(
   '#features/voice/voice-listening',
-  async () => (await import('./voice-stage')).listeningModule,
+  async () => (await import('./voice-stage-for-tests')).listeningModule,
 );
 vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn() }));
 

@@ -1,6 +1,6 @@
 import { docTotal, hasGst } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { spaced } from '#core/text';
+import { capitalised, spaced } from '#core/text';
 import type { Doc, Job, LineItem } from '#core/types';
 import { customerOf } from '#data/names';
 import { voice } from '#features/voice/voice-session';
@@ -34,7 +34,7 @@ export function _voiceReadbackText(job: Job): string {
   const at = time ? ` at ${_voiceSpokenTime(time)}` : '';
   return spaced(
     `New job${forCustomer(job)}. ${type}.`,
-    day && `${day[0]!.toUpperCase()}${day.slice(1)}${at}.`,
+    day && `${capitalised(day)}${at}.`,
     _voiceDurWorthSaying(duration) && `Allowing ${_VOICE_DUR_SPOKEN[duration] ?? duration}.`,
     address && `At ${address}.`,
     toNumber(price) > 0 && `${spokenPrice(toNumber(price))}.`,

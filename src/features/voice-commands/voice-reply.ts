@@ -1,10 +1,10 @@
 import { addDays, isDay } from '#core/days';
 import { isObject } from '#core/text';
-import type {
-  VoiceFields,
-  VoiceIntent,
-  VoiceIntentName,
-  VoiceLine,
+import {
+  VOICE_INTENTS,
+  type VoiceFields,
+  type VoiceIntent,
+  type VoiceLine,
 } from '#features/voice/voice-intent';
 import { _voiceTimeNorm } from './voice-times';
 
@@ -40,32 +40,6 @@ function endOfJson(text: string, start: number, opener: string, closer: string):
   }
   return 0;
 }
-
-/** In the order in which the AI is told of them. */
-const VOICE_INTENTS: readonly VoiceIntentName[] = [
-  'create_job',
-  'create_quote',
-  'create_invoice',
-  'invoice_job',
-  'invoice_day',
-  'mark_job_done',
-  'day_agenda',
-  'day_wrap',
-  'send_document',
-  'log_trip',
-  'set_odometer',
-  'create_todo',
-  'nav_job',
-  'omw_job',
-  'send_email',
-  'record_payment',
-  'add_line',
-  'reschedule_job',
-  'timer_start',
-  'timer_stop',
-  'timer_check',
-  'other',
-];
 
 /** What each detail has to be: one of another kind would stop the dialogue that reads it. */
 const READERS: { readonly [Field in keyof VoiceFields]-?: (value: unknown) => VoiceFields[Field] } =

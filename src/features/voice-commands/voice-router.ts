@@ -32,7 +32,6 @@ import { _voiceTimerCheck, _voiceTimerStart, _voiceTimerStop } from './voice-tim
 
 /** One dialogue, and which requests lead to it. */
 interface VoiceRoute {
-  readonly intent: VoiceIntentName;
   readonly start: VoiceDialogue;
   /** Words that lead here although the AI understood something else, `intent`. */
   readonly heard?: (said: SaidWords, intent: VoiceIntentName | undefined) => boolean;
@@ -75,85 +74,73 @@ const TODOS = {
 };
 
 /** The first row that fits decides, so the order counts for those with words. */
-const ROUTES: readonly VoiceRoute[] = [
-  {
-    intent: 'record_payment',
+const ROUTES: Readonly<Record<Exclude<VoiceIntentName, 'other'>, VoiceRoute>> = {
+  record_payment: {
     start: _voiceRecordPayment,
     heard: (said) => said.paid && said.mark,
   },
-  {
-    intent: 'add_line',
+  add_line: {
     start: _voiceAddLine,
     heard: (said, intent) => said.addLine && intent !== 'create_job',
   },
-  {
-    intent: 'reschedule_job',
+  reschedule_job: {
     start: _voiceReschedule,
     heard: (said) => said.move && said.visit,
     fieldsOf: moveFields,
   },
-  {
-    intent: 'send_email',
+  send_email: {
     start: _voiceSendEmail,
     heard: (said) => said.email && !said.document,
     doubted: (said) => said.document,
   },
-  {
-    intent: 'omw_job',
+  omw_job: {
     start: _voiceOmwJob,
     heard: (said) => (said.onMyWay || said.message) && !said.document,
     doubted: (said) => said.document || onlyDirections(said),
   },
-  {
-    intent: 'nav_job',
+  nav_job: {
     start: _voiceNavJob,
     heard: onlyDirections,
     doubted: (said) => said.logbook && !said.directions,
   },
-  {
-    intent: 'log_trip',
+  log_trip: {
     start: _voiceLogTrip,
     heard: (said, intent) => intent === 'nav_job' && said.logbook && !said.directions,
     needsFields: true,
     managed: KILOMETRES,
   },
-  {
-    intent: 'send_document',
+  send_document: {
     start: _voiceSendDoc,
     heard: (said, intent) => (intent === 'send_email' || intent === 'omw_job') && said.document,
     needsFields: true,
   },
-  { intent: 'create_job', start: _voiceCreateJob, needsFields: true },
-  {
-    intent: 'create_quote',
+  create_job: { start: _voiceCreateJob, needsFields: true },
+  create_quote: {
     start: (...request) => _voiceCreateDoc('quote', ...request),
     needsFields: true,
   },
-  {
-    intent: 'create_invoice',
+  create_invoice: {
     start: (...request) => _voiceCreateDoc('invoice', ...request),
     needsFields: true,
   },
-  {
-    intent: 'invoice_day',
+  invoice_day: {
     start: _voiceInvoiceDay,
     heard: (said, intent) => intent === 'invoice_job' && said.wholeDay,
     fieldsOf: batchFields,
   },
-  { intent: 'invoice_job', start: _voiceInvoiceJob, needsFields: true },
-  { intent: 'mark_job_done', start: _voiceMarkDone, needsFields: true },
-  { intent: 'timer_start', start: _voiceTimerStart, managed: TIMERS },
-  { intent: 'timer_stop', start: _voiceTimerStop, managed: TIMERS },
-  { intent: 'timer_check', start: _voiceTimerCheck, managed: TIMERS },
-  { intent: 'set_odometer', start: _voiceSetOdometer, needsFields: true, managed: ODOMETER },
-  { intent: 'create_todo', start: _voiceCreateTodo, needsFields: true, managed: TODOS },
-  {
-    intent: 'day_wrap',
+  invoice_job: { start: _voiceInvoiceJob, needsFields: true },
+  mark_job_done: { start: _voiceMarkDone, needsFields: true },
+  timer_start: { start: _voiceTimerStart, managed: TIMERS },
+  timer_stop: { start: _voiceTimerStop, managed: TIMERS },
+  timer_check: { start: _voiceTimerCheck, managed: TIMERS },
+  set_odometer: { start: _voiceSetOdometer, needsFields: true, managed: ODOMETER },
+  create_todo: { start: _voiceCreateTodo, needsFields: true, managed: TODOS },
+  day_wrap: {
     start: _voiceDayWrap,
     heard: (said, intent) => intent === 'day_agenda' && said.whatIsLeft,
   },
-  { intent: 'day_agenda', start: _voiceDayAgenda },
-];
+  day_agenda: { start: _voiceDayAgenda },
+};
 
 /** Starts the one dialogue that a take is for. What can't be routed keeps its words on screen. */
 export function _voiceRoute(intent: VoiceIntent, transcript: string): void | Promise<void> {
@@ -182,9 +169,10 @@ export function _voiceRoute(intent: VoiceIntent, transcript: string): void | Pro
 export function routeOf(
   { intent, fields, _fast }: VoiceIntent,
   transcript: string,
-): VoiceRoute | undefined {
+): (VoiceRoute & { readonly intent: string }) | undefined {
   const said = saidWords(transcript);
-  return ROUTES.find((route) => {
+  const routes = Object.entries(ROUTES).map(([name, route]) => ({ intent: name, ...route }));
+  return routes.find((route) => {
     if (route.intent === intent) {
       return (fields || !route.needsFields) && (_fast || !route.doubted?.(said));
     }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { randomNumbers } from '#core/random-versions';
+import { randomNumbers } from '#core/random-versions-for-tests';
 import { BlockAverager, SpeechLevels } from './speech-levels';
 
 const BLOCK_MS = 85;

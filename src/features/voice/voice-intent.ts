@@ -7,29 +7,36 @@ export interface VoiceIntent {
   readonly _fast?: true;
 }
 
-export type VoiceIntentName =
-  | 'create_job'
-  | 'create_quote'
-  | 'create_invoice'
-  | 'invoice_job'
-  | 'invoice_day'
-  | 'mark_job_done'
-  | 'day_agenda'
-  | 'day_wrap'
-  | 'send_document'
-  | 'log_trip'
-  | 'set_odometer'
-  | 'create_todo'
-  | 'nav_job'
-  | 'omw_job'
-  | 'send_email'
-  | 'record_payment'
-  | 'add_line'
-  | 'reschedule_job'
-  | 'timer_start'
-  | 'timer_stop'
-  | 'timer_check'
-  | 'other';
+/**
+ * What can be asked for. The AI hears of each in `voice-rulebook.ts`, and `voice-router.ts` says what
+ * it starts.
+ */
+export const VOICE_INTENTS = [
+  'create_job',
+  'create_quote',
+  'create_invoice',
+  'invoice_job',
+  'invoice_day',
+  'mark_job_done',
+  'day_agenda',
+  'day_wrap',
+  'send_document',
+  'log_trip',
+  'set_odometer',
+  'create_todo',
+  'nav_job',
+  'omw_job',
+  'send_email',
+  'record_payment',
+  'add_line',
+  'reschedule_job',
+  'timer_start',
+  'timer_stop',
+  'timer_check',
+  'other',
+] as const;
+
+export type VoiceIntentName = (typeof VOICE_INTENTS)[number];
 
 /** How sure the reading of each field is. */
 export type VoiceConfidence = { readonly [Field in keyof VoiceFields]?: 'high' | 'low' };

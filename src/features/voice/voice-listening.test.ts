@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type ScriptedRecogniser, scriptedRecogniser } from '#platform/scripted-recogniser';
+import { type ScriptedRecogniser, scriptedRecogniser } from '#platform/recogniser-for-tests';
 import { micHeld } from './microphone-lease';
 import { _voiceParseYesNo } from './voice-answers';
 import { _voiceListenMatch, stopListening } from './voice-listening';
@@ -80,7 +80,7 @@ test.each([
   for (const time of [10, 1000]) {
     const answer = _voiceListenMatch(7000, yesOrNo);
     await vi.advanceTimersByTimeAsync(time);
-    void end();
+    end();
     await vi.advanceTimersByTimeAsync(1000);
     expect(await answer).toEqual({ verdict: null, heard: '' });
     expect([recogniser.isRecording, micHeld()]).toEqual([false, false]);

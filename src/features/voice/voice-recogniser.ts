@@ -1,4 +1,3 @@
-import { guarded } from '#core/guard';
 import { settled } from '#core/waits';
 import { plugin } from '#platform/browser-adapter';
 import type { SpeechRecogniser } from '#platform/phone-plugins';
@@ -23,11 +22,9 @@ export function _voiceCanHearAnswers(): boolean {
 /** Its own stop may never say that it has ended. */
 export async function _srStopSafe(): Promise<void> {
   const recogniser = _srPlugin();
-  if (recogniser)
-    await settled(
-      guarded('stop recogniser', () => recogniser.stop()),
-      LONGEST_STOP_MS,
-    );
+  if (!recogniser) return;
+  const stop = async () => recogniser.stop();
+  await settled(stop(), LONGEST_STOP_MS);
 }
 
 /** Asks for permission to recognise speech where it isn't there yet; never fails. */

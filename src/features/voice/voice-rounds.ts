@@ -52,5 +52,6 @@ export function _voiceEndRound(): void {
   voice._voiceConfirmGen++;
   voice._voiceConfirmBusy = false;
   _voiceTtsStop();
-  stopListening();
+  // Deaf at once; whoever listens next waits until the microphone is free.
+  void stopListening();
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { pick, type Random, randomNumbers } from '#core/random-versions';
+import { pick, type Random, randomNumbers } from '#core/random-versions-for-tests';
 import type { PhonePlugins } from '#platform/phone-plugins';
-import { type ScriptedRecogniser, scriptedRecogniser } from '#platform/scripted-recogniser';
+import { type ScriptedRecogniser, scriptedRecogniser } from '#platform/recogniser-for-tests';
 import {
   voiceCancelExternalCapture,
   voiceCaptureText,
