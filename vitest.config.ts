@@ -57,7 +57,8 @@ export default defineConfig({
           isolate: false,
           testTimeout: 300_000,
           expect: { poll: PATIENT },
-          hookTimeout: 180_000,
+          // Browser, backend and databases start in them, in all files at once.
+          hookTimeout: 300_000,
           env: { TZ: 'Australia/Brisbane' },
         },
       },

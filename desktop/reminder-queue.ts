@@ -53,8 +53,10 @@ export function installNotifIpc(options: NotifOptions = {}): ReminderQueue {
   let held: ClickEvent[] | undefined;
 
   function schedule(reminders: BridgeReminder[] = []): QueueAnswer {
-    // What is due belongs to the old set: the new one leaves it out as past.
-    sweep();
+    // What is due belongs to the old set: the new one leaves it out as past. By one clock reading
+    // for both, or what falls due between them would be neither shown nor kept.
+    const now = Date.now();
+    sweep(now);
     for (const reminder of reminders) {
       if (reminder?.id == null || reminder.id === '') continue;
       const id = Number(reminder.id);
@@ -64,11 +66,11 @@ export function installNotifIpc(options: NotifOptions = {}): ReminderQueue {
       }
       queue.delete(id);
       const at = Number(reminder.schedule?.at ?? 0);
-      if (!(at > Date.now())) continue;
+      if (!(at > now)) continue;
       const { title, body, extra = {} } = reminder;
       queue.set(id, { id, title, body, extra, at });
     }
-    if (queue.size > 0) timer ??= setInterval(sweep, options.tick || TICK_MS);
+    if (queue.size > 0) timer ??= setInterval(() => sweep(), options.tick || TICK_MS);
     return { ok: true, count: queue.size };
   }
 
@@ -81,8 +83,7 @@ export function installNotifIpc(options: NotifOptions = {}): ReminderQueue {
   }
 
   /** Compares with the wall clock: a timer that counted down would stop while the machine sleeps. */
-  function sweep(): void {
-    const now = Date.now();
+  function sweep(now = Date.now()): void {
     for (const reminder of queue.values()) {
       if (reminder.at > now) continue;
       queue.delete(reminder.id);

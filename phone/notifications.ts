@@ -37,6 +37,8 @@ export const notifications: LocalNotifications = {
   requestPermissions: async () => permission(await Notification.requestPermission()),
   getPending: async () => Array.from(pending.keys(), (id) => ({ id })),
   async cancel(reminders) {
+    // What is due and hasn't rung yet must not go with those that are left out of a new set.
+    ringDue();
     for (const { id } of reminders) pending.delete(id);
   },
   async schedule(reminders) {

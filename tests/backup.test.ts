@@ -261,6 +261,7 @@ test('a business of thousands comes back on an empty device and reaches the back
   await logIn(fresh, email);
   await openAccount(fresh);
   // A restore waits for nobody: it's refused until the device has the business.
+  await fetchNews(fresh);
   await fresh.waitForSelector('#ptr', { state: 'hidden' });
   await choose(fresh, file);
   await fresh.waitForSelector('dialog:has-text("This device holds 0 jobs, 0 quotes/invoices")');

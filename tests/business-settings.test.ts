@@ -107,7 +107,8 @@ test('a new business is set up, and its first quote shows it', async () => {
     expect(paper).toContain(text);
   }
   const logo = page.locator('#m-docd .paper-logo img');
-  expect(await logo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(600);
+  const logoWidth = () => logo.evaluate((image: HTMLImageElement) => image.naturalWidth);
+  await expect.poll(logoWidth).toBe(600);
 });
 
 test('two devices change one group, and a pull leaves a half-typed form alone', async () => {

@@ -4,6 +4,7 @@ import { addDays, fmtDate, todayStr } from '#core/days';
 import type { CrewMember, Doc, Expense, Job, TimeEntry, Trip } from '#core/types';
 import {
   expectMessage,
+  fetchEvents,
   fetchNews,
   press,
   type RunningApp,
@@ -69,12 +70,6 @@ async function sendJob(jobId: string, name: string): Promise<void> {
 /** The browser's Back closes one screen at a time. */
 async function goHome(page: Page): Promise<void> {
   while (await page.locator('.fs-screen.open').count()) await page.goBack();
-}
-
-/** Lets a page read the rail now, and not only every half minute. */
-async function sweep(page: Page): Promise<void> {
-  await page.waitForTimeout(1100);
-  await page.evaluate(() => dispatchEvent(new Event('online')));
 }
 
 async function takePicture(phone: Page, open: () => Promise<void>, mark = ''): Promise<void> {
@@ -144,7 +139,7 @@ test('a day with crew', async () => {
   await phone.fill('#emp-msg', 'The gate hangs straight again');
   await phone.press('#emp-msg', 'Enter');
 
-  await sweep(owner);
+  await fetchEvents(owner);
   await expectMessage(owner, 'Kim: The gate hangs straight again');
   const [kim] = await stored<CrewMember>(app, 'crew');
   const image = expect.stringContaining('/images/');
@@ -197,7 +192,7 @@ test('a day with crew', async () => {
   // Overnight the phone lies in the ute, and nothing new comes in.
   await phone.goBack();
   await phone.clock.setFixedTime(Date.now() + 24 * 60 * 60 * 1000);
-  await sweep(phone);
+  await fetchEvents(phone);
   await phone.getByText(fmtDate(addDays(today, 1))).waitFor();
 });
 
@@ -223,7 +218,7 @@ test('off the crew', async () => {
   await press(owner, '#m-crew', 'Remove Sam');
   await press(owner, 'dialog', 'Remove');
   await expectMessage(owner, 'Sam removed');
-  await sweep(phone);
+  await fetchEvents(phone);
   await phone.getByText("You've been taken off this crew.").waitFor();
   await press(phone, '#e-today', '■ Stop timer');
   await phone.getByText("1 update that your boss didn't get").waitFor();
@@ -252,6 +247,6 @@ test('off the crew', async () => {
   await press(other, '#e-me', 'Leave this crew');
   await press(other, 'dialog', 'OK');
   await other.waitForSelector('#auth-join-crew');
-  await sweep(owner);
+  await fetchEvents(owner);
   await expectMessage(owner, 'Lee: Good luck to all of you');
 });

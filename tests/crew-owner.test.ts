@@ -5,6 +5,7 @@ import type { SentEvents, SentType } from '#core/rail-events';
 import type { CrewMember, Expense, Job, TimeEntry } from '#core/types';
 import {
   expectMessage,
+  fetchEvents,
   fetchNews,
   press,
   type RunningApp,
@@ -66,12 +67,6 @@ async function join(page: Page): Promise<Phone> {
   };
 }
 
-/** Lets the page read the rail now, and not only every half minute. */
-async function sweep(page: Page): Promise<void> {
-  await page.clock.fastForward(1000);
-  await page.evaluate(() => dispatchEvent(new Event('online')));
-}
-
 async function openTeam(page: Page): Promise<void> {
   await page.click('#tb-settings');
   await page.locator('#set-sections').getByText('Team', { exact: true }).click();
@@ -94,7 +89,7 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   await page.getByText("They're in").waitFor();
   // What the phone tells while the form is open stands.
   await phone.tell('vehicle.added', { nickname: 'Old Hilux' });
-  await sweep(page);
+  await fetchEvents(page);
   await expect.poll(() => stored(app, 'vehicles')).toMatchObject([{ nickname: 'Old Hilux' }]);
   await page.fill('#crew-name', 'Kim');
   await press(page, '#m-crewsetup', 'Save');
@@ -116,7 +111,7 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   await phone.tell('expense.added', { amount: 86.35, what: 'Screws', jobId: 'deck', at });
   await phone.tell('expense.receipt', { at, url: 'https://images.example/receipt.jpg' });
   await phone.tell('message.sent', { id: 'm1', text: 'Two boards are rotten', at });
-  await sweep(page);
+  await fetchEvents(page);
   await page.getByText('KIM ADDED AN EXPENSE').waitFor();
   await page.getByRole('button', { name: 'Crew 1 on the tools' }).click();
   await press(page, '#m-crewtoday', 'Message Kim');
@@ -152,10 +147,9 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   const gone = { name: 'Kim', vehicleId, connectionId: '', removedAt: expect.any(Number) };
   await expect.poll(crew).toEqual([expect.objectContaining(gone)]);
   const [{ id: who } = { id: '' }] = await crew();
-  expect(await stored<Job>(app, 'jobs')).toMatchObject([
-    { id: 'deck', status: 'done', doneAt: end, assignedTo: who },
-    { id: 'roof' },
-  ]);
-  expect(await stored<TimeEntry>(app, 'times')).toMatchObject([{ id: 's1', end, who }]);
-  expect(await stored<Expense>(app, 'exp')).toMatchObject([{ _crewNew: false }]);
+  await expect
+    .poll(() => stored<Job>(app, 'jobs'))
+    .toMatchObject([{ id: 'deck', status: 'done', doneAt: end, assignedTo: who }, { id: 'roof' }]);
+  await expect.poll(() => stored<TimeEntry>(app, 'times')).toMatchObject([{ id: 's1', end, who }]);
+  await expect.poll(() => stored<Expense>(app, 'exp')).toMatchObject([{ _crewNew: false }]);
 });

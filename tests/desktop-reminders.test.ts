@@ -47,7 +47,10 @@ function prepareHost() {
   const every = setInterval;
   globalThis.setInterval = ((call: () => void, wait: number) =>
     every(call, Math.min(wait, 100))) as typeof setInterval;
-  process.on('message', (time: number) => (ahead = time - realNow()));
+  process.on('message', (time: number) => {
+    ahead = time - realNow();
+    process.send!(time);
+  });
 }
 
 let folder: string;
@@ -117,10 +120,17 @@ function moment(day: number, time: string): Date {
   return new Date(`${addDays(FIRST_DAY, day)}T${time}`);
 }
 
+async function setHostTime(time: Date): Promise<void> {
+  const isSet = once(host, 'message');
+  host.send(time.getTime());
+  await isSet;
+}
+
 /** Lets time pass for the host and the page, as on a computer that stays on. */
 async function passTimeTo(time: Date): Promise<void> {
   const now = await page.evaluate(() => Date.now());
-  host.send(time.getTime());
+  // The page must not leave out as past what the host still takes for early.
+  await setHostTime(time);
   await page.clock.fastForward(time.getTime() - now);
 }
 
@@ -177,7 +187,7 @@ test('a window that stays open for days reminds on time, and a click opens the r
 
   await page.addInitScript(keepNotifications);
   await page.clock.install({ time: moment(0, '12:00') });
-  host.send(moment(0, '12:00').getTime());
+  await setHostTime(moment(0, '12:00'));
   await page.reload();
   await page.waitForSelector('#s-week :text("Taps")');
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { type RunningApp, signUp, startApp } from './running-app';
+import { expectMessage, type RunningApp, signUp, startApp } from './running-app';
 
 let app: RunningApp;
 let page: Page;
@@ -21,10 +21,6 @@ beforeEach(async () => {
 
 async function press(button: string): Promise<void> {
   await page.getByRole('button', { name: button, exact: true }).click();
-}
-
-async function expectMessage(text: string): Promise<void> {
-  await page.waitForSelector(`#toast:has-text("${text}")`);
 }
 
 async function values(...ids: string[]): Promise<string[]> {
@@ -50,7 +46,7 @@ test('a customer found by typing replaces the one before, and the site stays', a
     await page.fill('#c-email', email);
     await page.fill('#c-address', address);
     await press('Save Customer');
-    await expectMessage('Client saved ✓ and selected');
+    await expectMessage(page, 'Client saved ✓ and selected');
   }
   const fields = ['d-cname', 'd-cphone', 'd-cemail', 'd-caddr', 'd-addr'];
   expect(await values(...fields)).toEqual(['Kelby Roofing', '', '', '2 Bay St', '1 Fox St']);
@@ -134,7 +130,7 @@ test('the AI’s wording lands on the line that asked for it, or nowhere', async
   await reword(1);
   await page.click('[aria-label="Remove line"]');
   for (const answer of answers) answer();
-  await expectMessage('Reworded — please review and edit');
+  await expectMessage(page, 'Reworded — please review and edit');
   expect(await page.locator('.doc-line textarea').count()).toBe(1);
   expect(await values('d-line-desc-0')).toEqual(['Repair the tap.']);
 });

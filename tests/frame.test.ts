@@ -6,6 +6,7 @@ import { type HttpServer, serveHttp } from '../backend/http-server';
 import { pageDocument } from '../scripts/page.mjs';
 import { findBrowser } from '../scripts/prepare.mjs';
 import type { FramePage } from './frame-page';
+import { stopTime } from './running-app';
 
 declare const page: FramePage;
 
@@ -191,6 +192,7 @@ test('the page stays locked until the last of two modals closes', async () => {
 
 test('a message stands above the buttons of the screen in front, and above the tab bar', async () => {
   const tab = await framePage();
+  await stopTime(tab);
   const bottom = () => tab.evaluate(() => page.element('toast').getBoundingClientRect().bottom);
   const top = (selector: string) =>
     tab.evaluate((place) => document.querySelector(place)!.getBoundingClientRect().top, selector);
@@ -202,6 +204,7 @@ test('a message stands above the buttons of the screen in front, and above the t
 
 test('a message replaces the one before it, and its action runs once', async () => {
   const tab = await framePage();
+  await stopTime(tab);
   const bar = tab.locator('#toast');
   await tab.evaluate(() => {
     page.toastAction('Job deleted', 'Undo', () => page.done.push('undo'));
@@ -214,7 +217,8 @@ test('a message replaces the one before it, and its action runs once', async () 
   });
   expect((await bar.textContent())?.trim()).toBe('<b>Second</b>');
   expect(await bar.getAttribute('class')).toBe('show');
-  await tab.waitForFunction(() => !page.element('toast').classList.contains('show'));
+  await tab.clock.runFor(2000);
+  expect(await bar.getAttribute('class')).toBe('');
 });
 
 /** Asks without waiting for the answer: that would be left hanging where a test fails before it. */
@@ -319,6 +323,7 @@ describe('the frame', () => {
 
   test('a desktop window shows sidebar, drawer and message side by side', async () => {
     const tab = await framePage(1040, 800);
+    await stopTime(tab);
     await tab.evaluate(() => {
       document.documentElement.classList.add('is-web');
       page.openScreen('m-first');

@@ -142,12 +142,14 @@ test('the assistant answers what the guide isn’t sure of, once, and never too 
     'kb_version',
   ]);
 
-  let letGo = (): void => {};
+  let held: Promise<void>;
   await page.route('**/ai-proxy', async (route) => {
-    await new Promise<void>((resolve) => (letGo = resolve));
+    await held;
     await route.continue();
   });
   const late = async (question: string, goOn: () => Promise<void>) => {
+    let letGo!: () => void;
+    held = new Promise((resolve) => (letGo = resolve));
     await ask(page, question);
     await page.waitForSelector('#help-status:has-text("Checking the Kestravon guide…")');
     await goOn();
@@ -224,18 +226,17 @@ test('a question can be said, and is asked only by hand', async () => {
   await openHelp(page);
   await handOverText(app, 'How do I scan a receipt?');
   await mic.say(page, 'day-agenda', '#help-mic');
-  await page.waitForSelector('#help-mic.live');
   await page.waitForSelector('#help-status:has-text("Transcribed — check it, then tap Ask")');
   expect(await page.inputValue('#help-question')).toBe('How do I scan a receipt?');
   expect(await page.isVisible('#help-answer')).toBe(false);
   await page.click('#help-ask');
   await page.waitForSelector('#help-answer:has-text("Read Receipt")');
   // Closed during a take, Help lets go of the microphone.
-  await mic.say(page, 'day-agenda', '#help-mic');
+  await mic.talk(page, '#help-mic');
   await page.waitForSelector('#help-mic.live');
   await press(page, '#m-help', 'Back');
   await page.locator('#set-sections').getByText('Help', { exact: true }).click();
-  await mic.say(page, 'day-agenda', '#help-mic');
+  await mic.talk(page, '#help-mic');
   await page.waitForSelector('#help-mic.live');
 });
 

@@ -1,7 +1,15 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { todayStr } from '#core/days';
-import { logIn, press, type RunningApp, saveElsewhere, signUp, startApp } from './running-app';
+import {
+  logIn,
+  press,
+  type RunningApp,
+  saveElsewhere,
+  signUp,
+  startApp,
+  stopTime,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -20,9 +28,9 @@ async function newDevice(): Promise<Page> {
   return page;
 }
 
-/** A hint would be there by then. */
+/** A hint would be there by then: each waits for its moment. */
 async function expectNone(page: Page): Promise<void> {
-  await page.waitForTimeout(700);
+  await page.clock.runFor(1000);
   expect(await page.isVisible(hint)).toBe(false);
 }
 
@@ -46,9 +54,11 @@ test('a hint shows once per person and device, beside what it points at', async 
   await page.waitForSelector(hint, { state: 'hidden' });
   expect(await page.isVisible('#m-import')).toBe(false);
 
+  await stopTime(page);
   await openTab(page, 'jobs');
   await openTab(page, 'clients');
   await expectNone(page);
+  await page.clock.resume();
 
   await expect
     .poll(async () => {
@@ -69,7 +79,12 @@ test('a hint shows once per person and device, beside what it points at', async 
 
 test('hints wait for open screens, questions and whoever types', async () => {
   const page = await newDevice();
+  // Before that the page shows none at all.
+  const isReady = page.waitForResponse('**/user_device_hint_progress?select*');
   await signUp(page, 'busy@example.com');
+  await (await isReady).finished();
+  // The tab's own hint would come before a slow press, and lie over what it's for.
+  await stopTime(page);
   await openTab(page, 'clients');
   await press(page, '#s-clients', '+ New');
   await expectNone(page);
@@ -85,6 +100,7 @@ test('hints wait for open screens, questions and whoever types', async () => {
   await press(page, 'dialog.ask', 'Cancel');
   await press(page, '#m-settings', 'Back');
   await page.click('#tb-settings');
+  await page.clock.runFor(1000);
   await page.waitForSelector(`${hint} >> text=make Kestravon yours`);
   await page.keyboard.press('Escape');
   await page.waitForSelector(hint, { state: 'hidden' });
@@ -101,6 +117,7 @@ test('swiping is explained to fingers alone, on a job that isn’t done yet', as
     { id: 'open', date, time: '09:00', customerName: 'Olga', status: 'confirmed' },
   ]);
   await page.waitForSelector('#tl-list [data-id="open"]');
+  await stopTime(page);
   await openTab(page, 'jobs');
   await openTab(page, 'week');
   await expectNone(page);

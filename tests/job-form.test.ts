@@ -1,7 +1,14 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Doc, Job } from '#core/types';
-import { type RunningApp, signUp, startApp, stored, storeRecords } from './running-app';
+import {
+  expectMessage,
+  type RunningApp,
+  signUp,
+  startApp,
+  stored,
+  storeRecords,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -35,10 +42,10 @@ test('a job booked without signal goes up with its photo, and the form says what
   expect(await isLocked(page, '#j-step-when')).toBe(false);
   expect(await isLocked(page, '#j-step-what')).toBe(true);
   await page.click('text=Save Job');
-  await page.waitForSelector('#toast:has-text("Pick a slot for this job first")');
+  await expectMessage(page, 'Pick a slot for this job first');
   await page.click('.slot-gap.fits .cover');
   await page.click('text=Save Job');
-  await page.waitForSelector('#toast:has-text("Add a job description")');
+  await expectMessage(page, 'Add a job description');
   await page.fill('#j-type', 'Deck');
   await page.fill('#j-line-desc', 'Sleepers');
   await page.fill('#j-line-price', '48.50');
@@ -98,7 +105,7 @@ test('an approved quote gets the job that its own form saves, and it stays', asy
 
   await schedule();
   await page.click('text=Save Job');
-  await page.waitForSelector('#toast:has-text("Job scheduled from quote ✓")');
+  await expectMessage(page, 'Job scheduled from quote ✓');
   const docs = () => stored<Doc>(app, 'docs');
   await expect.poll(docs).toMatchObject([{ id: 'd_1', jobId: expect.any(String) }]);
   const { jobId } = (await docs())[0]!;

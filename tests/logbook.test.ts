@@ -10,6 +10,7 @@ import {
   saveElsewhere,
   signUp,
   startApp,
+  stopTime,
   stored,
   storeRecords,
 } from './running-app';
@@ -234,6 +235,7 @@ test('the next press fills in the distance of a trip that was logged without one
 test('a trip is booked on the Schedule, logged when it is done, and corrected by hand', async () => {
   const email = 'cy@example.com';
   const { page } = await app.openDevice();
+  await page.clock.install();
   await signUp(page, email);
   await saveElsewhere(app, page, email, 'settings', [HOME]);
   await page.click('#quick-add-btn');
@@ -270,9 +272,13 @@ test('a trip is booked on the Schedule, logged when it is done, and corrected by
 
   // A job without an address is driven to all the same.
   await saveElsewhere(app, page, email, 'jobs', [{ ...TAP, address: '' }]);
+  // The message that offers it leaves after six seconds.
+  await stopTime(page);
   await page.click('[data-id="tap"] [title="Done"]');
+  await page.clock.runFor(2000);
   await press(page, '#m-autoinv', 'Close');
   await press(page, '#toast', 'Add KM?');
+  await page.clock.resume();
   await page.fill('#k-to', '5 Creek Rd, Kenmore QLD');
   await press(page, '#m-km', 'Calculate');
   await page.waitForSelector('#k-km-status:has-text("km Google road distance")');

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Doc } from '#core/types';
 import {
   expectMessage,
+  fetchEvents,
   fetchNews,
   press,
   type RunningApp,
@@ -21,11 +22,6 @@ beforeAll(async () => {
 afterAll(() => app?.close());
 
 const EMAIL = 'ann@example.com';
-
-/** The page reads the rail as soon as the network is back, and not only every half minute. */
-async function checkNow(page: Page): Promise<void> {
-  await page.evaluate(() => dispatchEvent(new Event('online')));
-}
 
 async function openTeam(page: Page): Promise<void> {
   await page.click('#tb-settings');
@@ -85,7 +81,8 @@ test('a job from a property manager, from the link to the invoice', async () => 
   expect((await reports(manager)).join()).toMatch(/\$165\.00[^]*New washer\s+\$150\.00[^]*GST/);
 
   await manager.click('text=Approve');
-  await checkNow(page);
+  await manager.getByText('You: approved').waitFor();
+  await fetchEvents(page);
   await expectMessage(page, 'Quote APPROVED by your PM — needs scheduling');
   await press(page, '#m-docd', 'Schedule Job');
   await press(page, '#m-slotpick', 'Back');
@@ -93,6 +90,8 @@ test('a job from a property manager, from the link to the invoice', async () => 
   await page.waitForSelector('#m-job', { state: 'hidden' });
   await page.click('[data-s="week"]');
   await press(page, '#tl-today + .tlr', 'Done');
+  // While it waits for signal, the next status would take its place.
+  await expect.poll(() => reports(manager)).toContain('Work completed');
   // Without signal the invoice waits, and counts as sent only once it has arrived.
   app.rail.trouble = { status: 502 };
   await sendAnyway(page, '#m-autoinv', 'Send Invoice ➤');
@@ -101,7 +100,7 @@ test('a job from a property manager, from the link to the invoice', async () => 
     (await stored<Doc>(app, 'docs')).find(({ type }) => type === 'invoice');
   await expect.poll(invoice).toMatchObject({ status: 'draft' });
   app.rail.trouble = {};
-  await checkNow(page);
+  await fetchEvents(page);
   await expect.poll(invoice).toMatchObject({ status: 'sent' });
 
   await expect

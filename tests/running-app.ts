@@ -53,6 +53,7 @@ export async function startApp(
     const context = await browser.newContext({ ...options, reducedMotion: 'reduce' });
     context.setDefaultTimeout(PATIENCE_MS);
     await dismissHints(context);
+    await context.addInitScript(keepMessages);
     // People's browsers show PDFs; one without windows doesn't.
     await context.addInitScript(() =>
       Object.defineProperty(navigator, 'pdfViewerEnabled', { value: true }),
@@ -116,8 +117,39 @@ export async function press(page: Page, place: string, button: string): Promise<
   await page.locator(place).getByRole('button', { name: button, exact: true }).click();
 }
 
+declare const shownMessages: string[];
+
+/**
+ * Runs in the page before its own scripts. A message may have given way to the next one before the
+ * test looks: those that came since the last press are kept, and the one that stood there then.
+ */
+function keepMessages() {
+  const kept: string[] = [];
+  Object.assign(globalThis, { shownMessages: kept });
+  const forget = () => kept.splice(0, kept.length - 1);
+  addEventListener('pointerdown', forget, true);
+  addEventListener('keydown', forget, true);
+  new MutationObserver(() => {
+    const message = document.querySelector('#toast.show')?.textContent?.trim();
+    if (message && message !== kept.at(-1)) kept.push(message);
+  }).observe(document, { subtree: true, childList: true, characterData: true, attributes: true });
+}
+
 export async function expectMessage(page: Page, text: string): Promise<void> {
-  await page.waitForSelector(`#toast:has-text("${text}")`);
+  await expect
+    .poll(() => page.evaluate(() => shownMessages))
+    .toContainEqual(expect.stringContaining(text));
+}
+
+/**
+ * Stops the page's clock: what its timers bring, and take away, waits until the test lets time pass.
+ * The requests that the page has made go on, and so do timers from before its first call: where one
+ * of those matters, the page needs its clock (`page.clock.install`) from the start.
+ */
+export async function stopTime(page: Page): Promise<void> {
+  await page.clock.install();
+  // It must lie ahead, however long the call takes.
+  await page.clock.pauseAt(Date.now() + 600_000);
 }
 
 /** Makes a customer by hand. */
@@ -172,10 +204,19 @@ export async function saveElsewhere<T extends StoredRecord>(
 
 /** Lets the page ask for what has changed elsewhere, and waits for the answer. */
 export async function fetchNews(page: Page): Promise<void> {
+  await askAgain(page, 'GET', '/vlm_records?');
+}
+
+/** The same for what other businesses, crew phones and property managers have sent. */
+export async function fetchEvents(page: Page): Promise<void> {
+  await askAgain(page, 'POST', '/pull-events');
+}
+
+async function askAgain(page: Page, method: string, address: string): Promise<void> {
   let answered = false;
   // Only a request that starts from now on brings what is there by now.
   const follow = async (request: Request) => {
-    if (request.method() !== 'GET' || !request.url().includes('/vlm_records?')) return;
+    if (request.method() !== method || !request.url().includes(address)) return;
     answered = (await (await request.response())?.finished()) === null || answered;
   };
   page.on('request', follow);

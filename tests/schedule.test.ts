@@ -2,7 +2,14 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Job } from '#core/types';
-import { type RunningApp, saveElsewhere, signUp, startApp, stored } from './running-app';
+import {
+  expectMessage,
+  type RunningApp,
+  saveElsewhere,
+  signUp,
+  startApp,
+  stored,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -27,7 +34,7 @@ test('a job is ticked off with the keyboard and asks for its invoice', async () 
   await page.focus('[data-id="j1"] [title="Done"]');
   await page.keyboard.press('Enter');
   await page.waitForSelector('[data-id="j1"].done');
-  await page.waitForSelector('#toast:has-text("Job done ✓ — nothing to invoice")');
+  await expectMessage(page, 'Job done ✓ — nothing to invoice');
   await page.waitForSelector('#needs-invoicing-section:has-text("Tiling")');
   await expect
     .poll(() => stored(app, 'jobs'))

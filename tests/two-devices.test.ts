@@ -197,14 +197,17 @@ test('a business of thousands comes down whole, page by page', async () => {
   const customers = Array.from({ length: 2500 }, (_, at) => ({ id: `c${at}`, name: `No. ${at}` }));
   await storeRecords(app, 'bob@example.com', 'cust', customers);
   const ute = await app.openDevice();
-  let pages = 0;
-  ute.page.on('requestfinished', (request) => {
-    if (request.method() === 'GET' && request.url().includes('/vlm_records')) pages++;
+  const pages: number[] = [];
+  ute.page.on('response', async (response) => {
+    if (response.request().method() !== 'GET' || !response.url().includes('/vlm_records')) return;
+    // The page goes on asking for news, and there is none.
+    const { length } = await response.json();
+    if (length) pages.push(length);
   });
   await logIn(ute.page, 'bob@example.com');
   await ute.page.click('.nb[data-s="clients"]');
   await ute.page.waitForSelector('#client-list .card');
-  expect(pages).toBe(3);
+  await expect.poll(() => pages).toHaveLength(3);
 
   await ute.page.click('#quick-add-btn');
   await ute.page.click('#qa-newquote');

@@ -1,4 +1,4 @@
-import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -13,7 +13,30 @@ export interface SpokenMicrophone {
   flags: string[];
   /** Taps the mic, or another screen's, and says a recording, by the name of its file. */
   say(page: Page, recording: string, button?: string): Promise<void>;
+  /** Taps it and speaks on and on: what must happen during a take has all the time it needs. */
+  talk(page: Page, button?: string): Promise<void>;
   remove(): void;
+}
+
+const WAV_HEADER_BYTES = 44;
+/** Of nine seconds each; a take ends by itself after two minutes. */
+const REPEATS = 14;
+
+/** Somebody who never pauses. */
+function endlessSpeech(): Buffer {
+  const once = readFileSync(recordingFile('quote-and-send'));
+  const [header, speech] = [
+    once.subarray(0, WAV_HEADER_BYTES),
+    once.subarray(WAV_HEADER_BYTES),
+  ] as const;
+  const length = speech.length * REPEATS;
+  header.writeUInt32LE(WAV_HEADER_BYTES - 8 + length, 4);
+  header.writeUInt32LE(length, WAV_HEADER_BYTES - 4);
+  return Buffer.concat([header, ...Array.from({ length: REPEATS }, () => speech)]);
+}
+
+function recordingFile(name: string): string {
+  return fileURLToPath(new URL(`recordings/${name}.wav`, import.meta.url));
 }
 
 export function spokenMicrophone(): SpokenMicrophone {
@@ -28,8 +51,11 @@ export function spokenMicrophone(): SpokenMicrophone {
     ],
     async say(page, recording, button = '#voice-mic-btn') {
       // Every capture reads the file anew, from its beginning.
-      const said = new URL(`recordings/${recording}.wav`, import.meta.url);
-      copyFileSync(fileURLToPath(said), file);
+      copyFileSync(recordingFile(recording), file);
+      await page.click(button);
+    },
+    async talk(page, button = '#voice-mic-btn') {
+      writeFileSync(file, endlessSpeech());
       await page.click(button);
     },
     remove: () => rmSync(folder, { recursive: true, force: true }),
@@ -63,7 +89,7 @@ export async function tell(
   text: string,
 ): Promise<void> {
   await handOverText(app, text);
-  await mic.say(page, 'quote-and-send');
+  await mic.talk(page);
   await page.waitForSelector('#voice-status:has-text("heard you")');
   await page.click('#voice-mic-btn');
 }
@@ -75,8 +101,10 @@ export async function giveRecogniser(page: Page): Promise<void> {
 
 /** Answers once the page listens. */
 export async function answer(page: Page, text: string): Promise<void> {
-  await expect.poll(() => isListening(page)).toBe(true);
-  await page.evaluate(`phoneBridge.Plugins.SpeechRecognition.hear(${JSON.stringify(text)})`);
+  const hear = `SpeechRecognition.isRecording && !SpeechRecognition.hear(${JSON.stringify(text)})`;
+  await expect
+    .poll(() => page.evaluate(`(({ SpeechRecognition }) => ${hear})(phoneBridge.Plugins)`))
+    .toBe(true);
 }
 
 export function isListening(page: Page): Promise<boolean> {

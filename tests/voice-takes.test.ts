@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { expectMessage, type RunningApp, signUp, startApp } from './running-app';
+import { expectMessage, type RunningApp, signUp, startApp, stopTime } from './running-app';
 import { handOverText, openVoice, type SpokenMicrophone, spokenMicrophone } from './voice-device';
 
 /** From what is said into the microphone to its words, on the real page. */
@@ -45,23 +45,24 @@ const openMicrophones = () => page.evaluate<number>('openMicrophones()');
 
 test('what is said becomes text, and the microphone closes by itself', async () => {
   await microphone.say(page, 'day-agenda');
-  await status('heard you ✓');
-  expect(await openMicrophones()).toBe(1);
   await page.waitForSelector('#voice-transcript:has-text("What’s on today")');
   expect(await openMicrophones()).toBe(0);
   await expect.poll(() => page.isEnabled('#voice-mic-btn')).toBe(true);
 });
 
 test('a tap ends a take at once; one without a word is dropped', async () => {
-  await microphone.say(page, 'quote-and-send');
+  await microphone.talk(page);
   await status('heard you ✓');
+  expect(await openMicrophones()).toBe(1);
   await handOverText(app, 'What’s on tomorrow');
   await page.click('#voice-mic-btn');
   await page.waitForSelector('#voice-transcript:has-text("What’s on tomorrow")');
   await page.goBack();
   await page.click('#voice-dev-btn');
 
-  await microphone.say(page, 'day-agenda');
+  // As long as no time passes, nothing has been heard.
+  await stopTime(page);
+  await microphone.talk(page);
   await status('Recording…');
   await page.click('#voice-mic-btn');
   await status('Didn’t catch that');
@@ -70,7 +71,7 @@ test('a tap ends a take at once; one without a word is dropped', async () => {
 
 test('a lost connection says so, and the next take works', async () => {
   await page.route('**/functions/v1/voice-stt', (route) => route.abort(), { times: 1 });
-  await microphone.say(page, 'day-agenda');
+  await microphone.talk(page);
   await status('heard you ✓');
   await page.click('#voice-mic-btn');
   await expectMessage(page, 'Whisper: no connection');
@@ -82,7 +83,7 @@ test.each([
   ['the arrow', () => page.click('#m-voice .fs-head button')],
   ['the system’s Back', () => page.goBack()],
 ])('leaving by %s ends the take, and its words come too late', async (_, leave) => {
-  await microphone.say(page, 'day-agenda');
+  await microphone.talk(page);
   await status('heard you ✓');
   await leave();
   await page.waitForSelector('#m-voice', { state: 'hidden' });
@@ -95,7 +96,7 @@ test.each([
     await route.continue();
   });
   await page.click('#voice-dev-btn');
-  await microphone.say(page, 'invoice-day');
+  await microphone.talk(page);
   await status('heard you ✓');
   const asked = page.waitForRequest('**/functions/v1/voice-stt');
   await page.click('#voice-mic-btn');
@@ -105,7 +106,8 @@ test.each([
   const answered = page.waitForResponse('**/functions/v1/voice-stt');
   answer();
   await (await answered).finished();
-  await page.waitForTimeout(200);
+  // Whoever asks later is answered later: by now the page has read the words.
+  await page.evaluate(async () => (await fetch('/')).text());
   expect(await page.textContent('#voice-status')).toBe('Tap the mic and describe the job');
   expect(await page.isVisible('#voice-transcript')).toBe(false);
   expect(await page.isEnabled('#voice-mic-btn')).toBe(true);

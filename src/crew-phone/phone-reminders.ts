@@ -6,13 +6,13 @@ import { momentOf } from '#features/notices/reminder-parts';
 import { syncNotifications } from '#features/notices/reminder-sync';
 import type { ScheduledReminder } from '#platform/local-notifications';
 import {
-  cancelReminders,
   ensureNotifPerms,
   LEAD_MINUTES,
   LN,
   nHash,
   NOTIF_CH_ALERTS,
   phoneLook,
+  replaceReminders,
 } from '#services/reminder-service';
 import { _empJobLabel } from './phone-days';
 import { empJobs, type PhoneJob } from './phone-store';
@@ -36,15 +36,8 @@ export function empScheduleNotifSync(): void {
 }
 
 /** Replaces the whole set, so that a job that was moved never rings at its old time. */
-export async function empSyncNotifications(): Promise<void> {
-  const service = LN();
-  if (!service) return;
-  await cancelReminders().catch(() => {});
-  const reminders = dueReminders();
-  if (!reminders.length) return;
-  await service.schedule(reminders).catch((failure: unknown) => {
-    console.warn('[EMP NOTIF] could not schedule assigned-work reminders:', failure);
-  });
+export function empSyncNotifications(): Promise<void> {
+  return replaceReminders(dueReminders);
 }
 
 function dueReminders(): ScheduledReminder[] {

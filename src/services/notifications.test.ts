@@ -7,7 +7,7 @@ import { desktopNotify, desktopNotifyReset, noticesCaughtUp } from './notificati
 import { NOTIF_SELFTEST_ID } from './reminder-service';
 
 const show = vi.fn<(notice: object) => Promise<{ ok: boolean }>>();
-const reminders = { getPending: vi.fn(), cancel: vi.fn() };
+const reminders = { getPending: vi.fn(), cancel: vi.fn(async () => {}) };
 let business = 0;
 
 /** Each test has a business of its own, whose first pull ended long ago. */

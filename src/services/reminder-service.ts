@@ -89,10 +89,32 @@ export function phoneLook(
   return { smallIcon: 'ic_stat_kestravon', iconColor: GOLD, channelId };
 }
 
-/** Takes back whatever waits to be shown, except a test that somebody is looking out for. */
-export async function cancelReminders(): Promise<void> {
+/** Takes back whatever waits to be shown, except a test that somebody is looking out for; never fails. */
+export function cancelReminders(): Promise<void> {
+  return replaceReminders(() => []);
+}
+
+/**
+ * Puts what is to come now in the place of all reminders but that test. Those that stay are replaced
+ * where they wait: taken back first, one that falls due in between would never be shown. It never
+ * fails.
+ */
+export async function replaceReminders(toCome: () => ScheduledReminder[]): Promise<void> {
   const service = LN();
-  const pending = (await service?.getPending()) ?? [];
-  const ids = pending.filter(({ id }) => id !== NOTIF_SELFTEST_ID).map(({ id }) => ({ id }));
-  if (ids.length) await service?.cancel(ids);
+  if (!service) return;
+  const pending = (await service.getPending().catch(noted('old reminders may be left'))) ?? [];
+  // Only now: while the service answered, the business may have left the device.
+  const reminders = toCome();
+  const staying = new Set([NOTIF_SELFTEST_ID, ...reminders.map(({ id }) => id)]);
+  const left = pending.filter(({ id }) => !staying.has(id)).map(({ id }) => ({ id }));
+  await Promise.all([
+    left.length && service.cancel(left).catch(noted('old reminders may be left')),
+    reminders.length &&
+      service.schedule(reminders).catch(noted(`${reminders.length} reminders are missing`)),
+  ]);
+}
+
+/** The next rebuild makes good what has failed. */
+function noted(consequence: string): (failure: unknown) => undefined {
+  return (failure) => void console.warn(`[NOTIF] ${consequence}`, failure);
 }

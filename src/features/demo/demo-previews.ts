@@ -108,10 +108,15 @@ export function closePreviews(): boolean {
 /** The customer approves, and the quote changes before the person's eyes. */
 function simulateDemoApproval(): void {
   closePreviews();
+  const showQuote = () => bringIntoView('#doc-list .card', 'QT-003');
   show('docs');
-  bringIntoView('#doc-list .card', 'QT-003');
+  showQuote();
   later(APPROVAL_DELAY_MS, () => {
     change('docs', 'dd5', { status: 'approved', approvedAt: new Date().toISOString() });
-    toast('✅ Approved by customer — QT-003 updated');
+    // The list is drawn again once this turn has ended, and the quote has moved by then.
+    later(0, () => {
+      showQuote();
+      toast('✅ Approved by customer — QT-003 updated');
+    });
   });
 }

@@ -57,7 +57,7 @@ function shown(): string[] {
 
 /** Lets a PDF that has been asked for be read. */
 async function settled(): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, 5));
+  for (let turn = 0; turn < 40; turn++) await new Promise(setImmediate);
 }
 
 beforeEach(() => {

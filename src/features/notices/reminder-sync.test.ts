@@ -62,6 +62,19 @@ test('of two rebuilds at once the newer one counts', async () => {
   expect(titles()).toEqual([]);
 });
 
+test('what stays waits all the while, or it would be lost when it falls due just then', async () => {
+  await syncNotifications();
+  pending.set(1, { id: 1, title: 'Old' } as ScheduledReminder);
+  const { cancel } = service;
+  let waiting: string[] = [];
+  vi.spyOn(service, 'cancel').mockImplementation(async (reminders) => {
+    await cancel(reminders);
+    waiting = titles();
+  });
+  await syncNotifications();
+  expect(waiting).toEqual(['Reminder']);
+});
+
 test('a rebuild replaces everything but the test reminder; the demo leaves all alone', async () => {
   await syncNotifications();
   await notifSelfTest();

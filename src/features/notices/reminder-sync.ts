@@ -6,11 +6,11 @@ import { isEmployeeDevice } from '#data/roles';
 import { backUpDaily } from '#features/backup/backup-area';
 import { empSyncNotifications } from '#crew-phone/phone-reminders';
 import {
-  cancelReminders,
   ensureNotifChannels,
   ensureNotifPerms,
   LN,
   notifCfg,
+  replaceReminders,
 } from '#services/reminder-service';
 import { type ClickTarget, openClicked } from './notice-clicks';
 import { buildReminders } from './reminders';
@@ -51,22 +51,10 @@ export function syncNotifications(): Promise<void> {
 }
 
 async function rebuild(): Promise<void> {
-  const service = LN();
   // The demo leaves the reminders of the real business alone.
-  if (!service || _isDemoMode) return;
-  if (isEmployeeDevice()) {
-    await empSyncNotifications();
-    return;
-  }
-  // What can't be cancelled is replaced all the same: the same record has the same id.
-  await cancelReminders().catch((failure: unknown) => {
-    console.warn('[NOTIF] old reminders may be left', failure);
-  });
-  const reminders = buildReminders();
-  if (!reminders.length) return;
-  await service.schedule(reminders).catch((failure: unknown) => {
-    console.warn(`[NOTIF] ${reminders.length} reminders are missing`, failure);
-  });
+  if (_isDemoMode) return;
+  if (isEmployeeDevice()) await empSyncNotifications();
+  else await replaceReminders(buildReminders);
 }
 
 let _notifDayT: ReturnType<typeof setInterval> | undefined;

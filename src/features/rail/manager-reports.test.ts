@@ -12,7 +12,7 @@ const job: Job = { id: 'j_1', railRepairId: 'r1', status: 'pending', _u: 1 };
 
 /** What has been sent since the last look. */
 async function sent(): Promise<{ type: string; payload: object; client_event_id: string }[]> {
-  await vi.waitFor(() => expect(railCall).toHaveBeenCalled(), 50).catch(() => {});
+  for (let turn = 0; turn < 40; turn++) await new Promise(setImmediate);
   return vi
     .mocked(railCall)
     .mock.calls.splice(0)
