@@ -267,9 +267,11 @@ begin
       full join private.keyed(other, list) as their using (key)
     where case
       when our.key is null then
-        private.last_change(theirs, list || '/' || key) >= private.removed_at(ours, list, list || '/' || key)
+        private.last_change(theirs, list || '/' || key)
+          >= private.removed_at(ours, list, list || '/' || key, their.entry)
       when their.key is null then
-        private.last_change(ours, list || '/' || key) > private.removed_at(theirs, list, list || '/' || key)
+        private.last_change(ours, list || '/' || key)
+          > private.removed_at(theirs, list, list || '/' || key, our.entry)
       else true
     end
   ) as kept;
@@ -382,9 +384,8 @@ as $$
       as changes (path, time)
     group by path
   ) as joined
-  where path in ('*', 'payments/*') or latest > case when starts_with(path, 'payments/')
-    then greatest(0, (ours ->> 'payments/*')::numeric, (theirs ->> 'payments/*')::numeric)
-    else greatest(private.time_of(ours, '*'), private.time_of(theirs, '*')) end
+  where path = '*' or starts_with(path, 'payments/')
+    or latest > greatest(private.time_of(ours, '*'), private.time_of(theirs, '*'))
 $$;
 
 create or replace function private.joined_log(held jsonb, other jsonb) returns jsonb
@@ -428,16 +429,23 @@ as $$
   from jsonb_each_text(times) where starts_with(key, path || '/')
 $$;
 
--- Since when an entry is known to be missing. A removal stands against a change from its moment.
-create or replace function private.removed_at(times jsonb, list text, path text) returns numeric
+-- Since when an entry is known to be missing. A removal stands against a change from its moment. What a
+-- customer has paid by card on the web no restore takes back.
+create or replace function private.removed_at(times jsonb, list text, path text, entry jsonb)
+returns numeric
 language sql immutable
 as $$
   select greatest(
-    case list when 'payments' then coalesce((times ->> 'payments/*')::numeric, -1)
-      else private.time_of(times, '*') end,
+    case
+      when list <> 'payments' then private.time_of(times, '*')
+      when entry -> 'method' = '"stripe"' then -1
+      else coalesce((times ->> 'payments/*')::numeric, -1)
+    end,
     (times ->> path)::numeric + 0.5
   )
 $$;
+
+drop function if exists private.removed_at(jsonb, text, text);
 
 -- The entries of a list by what tells them apart: their id or their text, numbered where equal.
 create or replace function private.keyed(record jsonb, list text)
@@ -583,6 +591,15 @@ create or replace trigger stamp_record
   before insert or update on public.vlm_records
   for each row execute function private.stamp_record();
 
+-- What supervisors may write. Of the series that have ended they end those of jobs: the ids of recurring
+-- expenses begin otherwise.
+create or replace function private.is_supervised(type text, record_id text) returns boolean
+language sql immutable
+as $$
+  select type in ('jobs', 'docs', 'cust', 'crew', 'sent', 'ib')
+    or type = 'recur_stop' and record_id like 's\_%'
+$$;
+
 alter table public.vlm_records enable row level security;
 
 drop policy if exists read_records on public.vlm_records;
@@ -593,7 +610,7 @@ drop policy if exists add_records on public.vlm_records;
 create policy add_records on public.vlm_records for insert to authenticated
   with check (
     user_id = any ((select private.businesses('office'))::uuid[])
-    or type in ('jobs', 'docs', 'cust', 'crew', 'sent', 'ib')
+    or private.is_supervised(type, record_id)
     and user_id = any ((select private.businesses('supervisor'))::uuid[])
   );
 
@@ -601,7 +618,7 @@ drop policy if exists change_records on public.vlm_records;
 create policy change_records on public.vlm_records for update to authenticated
   using (
     user_id = any ((select private.businesses('office'))::uuid[])
-    or type in ('jobs', 'docs', 'cust', 'crew', 'sent', 'ib')
+    or private.is_supervised(type, record_id)
     and user_id = any ((select private.businesses('supervisor'))::uuid[])
   );
 

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { Customer, Doc, SettingsGroup, StoredRecord } from '#core/types';
+import { addDays, todayStr } from '#core/days';
+import type { Customer, Doc, Expense, Job, SettingsGroup, StoredRecord } from '#core/types';
 import { largeBusiness } from './bench/large-business';
 import {
   addCustomer,
@@ -10,6 +11,7 @@ import {
   logIn,
   press,
   type RunningApp,
+  saveElsewhere,
   signUp,
   startApp,
   stored,
@@ -27,6 +29,11 @@ afterAll(() => app?.close());
 async function openAccount(page: Page): Promise<void> {
   await page.click('#tb-settings');
   await page.click('#set-sections .card:has(:text-is("Account"))');
+}
+
+async function closeSettings(page: Page): Promise<void> {
+  await page.reload();
+  await page.waitForSelector('#starting', { state: 'detached' });
 }
 
 async function backUp(page: Page): Promise<Buffer> {
@@ -153,6 +160,67 @@ test('a restore beats newer data everywhere; one that the device can’t store c
   expect(await phone.page.isVisible('.card:has-text("Added since")')).toBe(false);
 });
 
+test('the day after a restore brings what the day after the backup had brought', async () => {
+  const email = 'dee@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  const photo = { id: 'p1', label: 'before', pending: true } as const;
+  const visit = { seriesId: 's_j1', seriesFreq: '7', date: todayStr(), time: '09:00' } as const;
+  const job: Job = { id: 'j1', status: 'confirmed', customerName: 'Jo', photos: [photo], ...visit };
+  const rent = { recurring: true, recurFreq: 'monthly', seriesId: 'se_1', gst: '10' } as const;
+  const items = [{ id: 'l1', desc: 'Gutter', qty: 1, price: 300 }];
+  const quote = { type: 'quote', number: 'QT-001', status: 'sent', customerName: 'Cara' } as const;
+  const entry: Expense = { id: 'e1', amount: '89', date: addDays(todayStr(), -40), ...rent };
+  await storeRecords<Job>(app, email, 'jobs', [job]);
+  await storeRecords<Expense>(app, email, 'exp', [entry]);
+  await storeRecords<Doc>(app, email, 'docs', [{ id: 'q1', ...quote, items }]);
+  await fetchNews(page);
+  await openAccount(page);
+  const backup = JSON.parse((await backUp(page)).toString());
+  // It's from before the second month's entry fell due.
+  backup.keys.vlm_exp = [entry];
+  await closeSettings(page);
+
+  const work = async () => {
+    await page.click('.nb[data-s="week"]');
+    await page.click('.tl-name:has-text("Jo")');
+    await press(page, '#jd-foot', 'Done');
+    await page.click('.nb[data-s="docs"]');
+    await page.click('.card:has-text("QT-001")');
+    await press(page, '#m-docd', 'Invoice');
+    await page.waitForSelector('#m-docd:has-text("INV-001")');
+  };
+  const visits = async () => (await stored<Job>(app, 'jobs', email)).map(({ status }) => status);
+  const entries = async () => (await stored<Expense>(app, 'exp', email)).length;
+  const invoices = async () =>
+    (await stored<Doc>(app, 'docs', email)).filter(({ type }) => type === 'invoice');
+  await work();
+  await press(page, '#m-docd', 'Mark Paid');
+  await expect.poll(visits).toEqual(['done', 'confirmed']);
+  await expect.poll(entries).toBe(2);
+  await expect.poll(invoices).toMatchObject([{ status: 'paid', amountPaid: 300 }]);
+  const uploaded = { id: 'p1', label: 'before', url: `${app.backend.address}/p1.png` } as const;
+  const [done] = await stored<Job>(app, 'jobs', email);
+  const photos = [uploaded];
+  await saveElsewhere<Job>(app, page, email, 'jobs', [{ ...done!, photos, _u: Date.now() }]);
+
+  await openAccount(page);
+  await choose(page, backup);
+  await confirmRestore(page);
+  await expect.poll(visits).toEqual(['confirmed']);
+  await expect.poll(invoices).toEqual([]);
+  await work();
+  await expect.poll(visits).toEqual(['done', 'confirmed']);
+  await expect.poll(entries).toBe(2);
+  await expect.poll(invoices).toMatchObject([{ status: 'draft' }]);
+  await fetchNews(page);
+  await fetchNews(page);
+  expect(await visits()).toEqual(['done', 'confirmed']);
+  expect(await entries()).toBe(2);
+  expect((await invoices())[0]!.payments ?? []).toEqual([]);
+  expect((await stored<Job>(app, 'jobs', email))[0]!.photos).toMatchObject([uploaded]);
+});
+
 test('only this account’s backups are taken, those of older versions too', async () => {
   const email = 'old@example.com';
   const { page } = await app.openDevice();
@@ -190,6 +258,7 @@ test('only this account’s backups are taken, those of older versions too', asy
   await fetchNews(page);
   expect(await stored(app, 'settings', email)).toMatchObject([
     { id: 'biz', name: 'As it was' },
+    { id: 'restore' },
     { id: 'tax', gstRegistered: true },
   ]);
   expect(await stored(app, 'odometer', email)).toMatchObject([{ start: 41_000 }]);

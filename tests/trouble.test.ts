@@ -96,6 +96,19 @@ test('a full device says so and stores what it owes as soon as there is room', a
   await expectCustomer(page, 'Nowhere else');
 });
 
+test('a device without room for a login says at the start why nobody is logged in', async () => {
+  const { context, page } = await app.openDevice();
+  await context.addInitScript(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('', 'QuotaExceededError');
+    };
+  });
+  await page.reload();
+  await signUp(page, 'eve@example.com');
+  await page.reload();
+  await page.waitForSelector('#auth-err:has-text("its storage may be full")');
+});
+
 test('a list that can’t be read any more comes back from the backend', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'cy@example.com');

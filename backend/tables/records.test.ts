@@ -230,11 +230,14 @@ test('each member reaches the business as far as the role goes, and is out at on
   );
   // The second time they are changes.
   for (const _ of [1, 2]) expect((await upload(supervisor, kinds)).status).toBe(201);
+  const [ofJobs, ofExpenses] = ['s_1', 'se_1'].map((id) => [row(business, { id }, 'recur_stop')]);
+  expect((await upload(supervisor, ofJobs!)).status).toBe(201);
+  expect((await upload(supervisor, ofExpenses!)).status).toBe(403);
   // One refused kind fails the whole batch.
   const mixed = [row(business, { id: 'job 2' }, 'jobs'), row(business, { id: 'bank' }, 'settings')];
   expect((await upload(supervisor, mixed)).status).toBe(403);
   const ids = (await pull(supervisor, business)).map((found) => found.record_id);
-  expect(ids).toEqual(['bank', 'jobs', 'docs', 'cust', 'sent', 'ib']);
+  expect(ids).toEqual(['bank', 'jobs', 'docs', 'cust', 'sent', 'ib', 's_1']);
 
   const renewed = (await refresh(backend, supervisor)).body as Session;
   expect(renewed.user.app_metadata).toMatchObject({

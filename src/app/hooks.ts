@@ -9,6 +9,7 @@ import { settingsHooks } from '#data/settings-store';
 import { storageHooks } from '#data/storage';
 import { syncHooks } from '#data/sync';
 import { uploadHooks } from '#data/uploads';
+import { startInNewRole } from '#features/account/device-data';
 import { followRole, postDataUI, suspendSession } from '#features/account/session-opening';
 import { businessAnswered } from '#features/account/business-loading';
 import { showLogin } from '#features/account/sign-in-screen';
@@ -40,6 +41,7 @@ export function fillHooks(): void {
   storageHooks.takenOver = showTakenOver;
   sessionHooks.ended = showLogin;
   sessionHooks.renewed = followRole;
+  sessionHooks.roleChanged = startInNewRole;
   Object.assign(syncHooks, {
     rowsArrived,
     pullApplied,

@@ -79,7 +79,8 @@ function edit(random: Random, now: Draft<Version>, time: number): void {
 function pay(random: Random, now: Draft<Version>, time: number): void {
   const amount = pick(random, [10, 20.5, 100]);
   const date = new Date(time).toISOString();
-  now.payments = [...((now.payments ?? []) as Entry[]), { amount, date, method: 'cash' }];
+  const method = time % 2 ? 'cash' : 'stripe';
+  now.payments = [...((now.payments ?? []) as Entry[]), { amount, date, method }];
   now.amountPaid = Number(now.amountPaid ?? 0) + amount;
   if ((now.amountPaid as number) > 50) Object.assign(now, { status: 'paid', paidAt: date });
 }

@@ -144,14 +144,24 @@ test('an older version of the app changes everything at once, but removes no pay
   expect(result).not.toHaveProperty('name');
 });
 
-test('a restore takes back a payment and a paid status, and what is changed later stands', () => {
+test('a restore takes back what was entered, not what a customer paid by card or is changed later', () => {
   const before = { id: 'a', _u: 1, status: 'sent', items: [line], payments: [], amountPaid: 0 };
-  const paid = changedVersion<Version>(before, { ...before, ...withCard }, 5)!;
+  const inCash = { payments: [{ ...cash, amount: 30 }], amountPaid: 30, status: 'paid' };
+  const byHand = changedVersion<Version>(before, { ...before, ...inCash }, 5)!;
   const restored = wholeVersion<Version>(before, 6);
-  expect(joined(paid, restored)).toMatchObject({ status: 'sent', payments: [], amountPaid: 0 });
-  expect(joined(restored, paid)).toMatchObject({ status: 'sent', payments: [], amountPaid: 0 });
-  const again = changedVersion<Version>(paid, { ...paid, payments: [card, cash] }, 9)!;
-  expect(joined(restored, again).payments).toEqual([cash]);
+  const open = { status: 'sent', payments: [], amountPaid: 0 };
+  expect(joined(byHand, restored)).toMatchObject(open);
+  expect(joined(restored, byHand)).toMatchObject(open);
+  const again = changedVersion<Version>(
+    byHand,
+    { ...byHand, payments: [...inCash.payments, more] },
+    9,
+  )!;
+  expect(joined(restored, again).payments).toEqual([more]);
+
+  const onTheWeb = changedVersion<Version>(before, { ...before, ...withCard }, 5)!;
+  expect(joined(onTheWeb, restored)).toMatchObject(withCard);
+  expect(joined(restored, onTheWeb)).toMatchObject(withCard);
 });
 
 test('what the app changes by itself never beats a person, whichever clock is ahead', () => {

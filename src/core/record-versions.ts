@@ -114,6 +114,15 @@ export function wholeVersion<T extends StoredRecord>(record: T, time: number): T
   return { ...withEntryIds(record), _u: time, _when: times, _unpaid: time };
 }
 
+/** What goes up for a deleted record. Payments outlast it: somebody else may bring the invoice back. */
+export function deletedVersion(record: StoredRecord, time: number): object {
+  const deleted = { id: record.id, deleted: true, _u: time };
+  const payments = entriesOf(record, 'payments');
+  if (!payments.length) return deleted;
+  const times = Object.entries(timesOf(record)).filter(([path]) => path.startsWith('payments/'));
+  return { ...deleted, payments, _when: { ...Object.fromEntries(times), deleted: time } };
+}
+
 /** A copy for a form to work on. Its entries have ids, which stay whatever is changed on them. */
 export function draftOf<T extends StoredRecord>(record: T): Draft<T> {
   return structuredClone(withEntryIds(record)) as Draft<T>;
@@ -154,8 +163,10 @@ function joinedList(list: string, ours: Version, theirs: Version): unknown {
   const keys = [...first.keys(), ...[...second.keys()].filter((key) => !first.has(key))];
   const kept = keys.filter((key) => {
     const path = `${list}/${key}`;
-    if (!held.has(key)) return lastChange(theirs, path) >= removedAt(ours, list, path);
-    return other.has(key) || lastChange(ours, path) > removedAt(theirs, list, path);
+    const [our, their] = [held.get(key), other.get(key)];
+    if (our && their) return true;
+    if (their) return lastChange(theirs, path) >= removedAt(ours, list, path, their);
+    return lastChange(ours, path) > removedAt(theirs, list, path, our!);
   });
   if (!first.size && !kept.length) return (isTheirs ? theirs : ours).fields[list];
   const entries = kept.map((key) => {
@@ -262,18 +273,20 @@ function lastChange(version: Version, path: string): number {
   return timeOf(version, path, ...within);
 }
 
-/** Since when an entry is known to be missing. A removal stands against a change from its moment. */
-function removedAt({ times }: Version, list: string, path: string): number {
-  const others = list === 'payments' ? (times[ALL_PAYMENTS] ?? -1) : (times['*'] ?? 0);
+/**
+ * Since when an entry is known to be missing. A removal stands against a change from its moment. What a
+ * customer has paid by card on the web no restore takes back: nobody in the business has entered it.
+ */
+function removedAt({ times }: Version, list: string, path: string, entry: Fields): number {
+  const restored = entry.method === 'stripe' ? -1 : (times[ALL_PAYMENTS] ?? -1);
+  const others = list === 'payments' ? restored : (times['*'] ?? 0);
   return Math.max(others, (times[path] ?? -1) + 0.5);
 }
 
-/** Without the times that say no more than the one for everything, or for all payments. */
+/** Without the times that say no more than the one for everything, which tells nothing of payments. */
 function shortened(times: Times): Times {
   const isNews = ([path, time]: [string, number]) =>
-    path === '*' ||
-    path === ALL_PAYMENTS ||
-    time > ((path.startsWith('payments/') ? times[ALL_PAYMENTS] : times['*']) ?? 0);
+    path === '*' || path.startsWith('payments/') || time > (times['*'] ?? 0);
   return Object.fromEntries(Object.entries(times).filter(isNews));
 }
 

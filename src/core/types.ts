@@ -218,6 +218,8 @@ export interface Job extends StoredRecord {
   readonly photos?: readonly Photo[];
   /** The text of the e-mail that the job was made from. */
   readonly sourceEmail?: string;
+  /** Empty where a restore has taken back that the job was billed. */
+  readonly invoicedId?: string;
   /** Id of the crew member who does the job; empty for the owner. */
   readonly assignedTo?: string;
 

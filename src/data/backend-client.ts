@@ -10,6 +10,8 @@ export const sessionHooks = {
   ended: (): void => {},
   /** The session has been renewed: what the person may do can be different now. */
   renewed: (): void => {},
+  /** The device works in another role from now on. */
+  roleChanged: (): void => {},
 };
 
 /** Opening the app waits for the refresh, so a weak signal must not hold it for longer. */
@@ -125,7 +127,7 @@ export function storeSession(session: Session): void {
   writeText(AUTH_KEY, JSON.stringify(session), () =>
     toast("Couldn't save your login — device storage may be full"),
   );
-  rememberRole();
+  if (rememberRole()) guarded('changed role', sessionHooks.roleChanged);
 }
 
 /**

@@ -98,9 +98,10 @@ export class HeldList {
     let isWhole = true;
     const pages = stored.map(([row, text]) => {
       const records = contents(text);
-      if (!records) this.keepAside(text);
-      isWhole &&= !!records;
-      return { row: Number(row), records: (records ?? []) as StoredRecord[] };
+      const isList = Array.isArray(records);
+      if (!isList) this.keepAside(text);
+      isWhole &&= isList;
+      return { row: Number(row), records: (isList ? records : []) as StoredRecord[] };
     });
     this.takePages(pages);
     return this.takeOverText() && isWhole;

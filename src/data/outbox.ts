@@ -1,4 +1,4 @@
-import { parseList } from '#core/text';
+import { parseList, parseObject } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { heldList } from './held-lists';
 import { ownerTag } from './session';
@@ -15,6 +15,8 @@ export interface OutboxEntry {
   readonly op: 'upsert' | 'delete';
   /** When it was queued, in milliseconds: of a delete also the time that it counts from. */
   readonly ts: number;
+  /** What goes up for a deleted record, which is gone from here; older versions didn't note it. */
+  readonly payload?: object;
 }
 
 /** One row of the backend's records table, as it goes up. */
@@ -32,14 +34,22 @@ const GROUP = 'quorvel_outbox';
 /** By owner, and then by the record that they are about. */
 const outboxes = new Map<string, Map<string, OutboxEntry>>();
 
-/** Takes in what the device holds. */
-export async function readOutbox(): Promise<void> {
+/**
+ * Takes in what the device holds; false when some of it can't be read any more. The name of such a row
+ * still tells the record, which goes up as it is.
+ */
+export async function readOutbox(): Promise<boolean> {
   outboxes.clear();
-  const rows = await readRows(GROUP);
-  const stored = rows.map(([, text]) => JSON.parse(text) as OutboxEntry & { owner: string });
-  for (const { owner, ...entry } of stored.sort((a, b) => a.ts - b.ts)) {
+  const rows = (await readRows(GROUP)).map(([row, text]) => {
+    const [owner = '', type = '', ...id] = String(row).split(' ');
+    const stored = parseObject(text) as Pick<OutboxEntry, 'op' | 'ts' | 'payload'> | null;
+    const { op, ts, payload } = stored ?? { op: 'upsert', ts: Date.now() };
+    return { owner, entry: { type, recordId: id.join(' '), op, ts, payload }, isWhole: !!stored };
+  });
+  for (const { owner, entry } of rows.sort((a, b) => a.entry.ts - b.entry.ts)) {
     outboxOf(owner).set(nameOf(entry), entry);
   }
+  return rows.every(({ isWhole }) => isWhole);
 }
 
 /** What waits for an owner, oldest first. */
@@ -47,9 +57,14 @@ export function _outbox(owner: string): OutboxEntry[] {
   return [...outboxOf(owner).values()];
 }
 
-/** Whether a record was deleted here and the backend hasn't heard of it. */
-export function waitingDelete(owner: string | null, type: string, recordId: string): boolean {
-  return owner !== null && outboxOf(owner).get(`${type} ${recordId}`)?.op === 'delete';
+/** The delete of a record that the backend hasn't heard of. */
+export function waitingDelete(
+  owner: string | null,
+  type: string,
+  recordId: string,
+): OutboxEntry | undefined {
+  const entry = owner === null ? undefined : outboxOf(owner).get(`${type} ${recordId}`);
+  return entry?.op === 'delete' ? entry : undefined;
 }
 
 /** Queues an operation; the last one queued for a record wins. */
@@ -89,10 +104,12 @@ function railEventsWaiting(): number {
 /** The rows that entries stand for; an upsert whose record is no longer stored gives none. */
 export function rowsFor(owner: string, entries: readonly OutboxEntry[]): RecordRow[] {
   const updated_at = new Date().toISOString();
-  return entries.flatMap(({ type, recordId, op, ts }): RecordRow[] => {
+  return entries.flatMap((entry): RecordRow[] => {
+    const { type, recordId, op, ts } = entry;
     const row = { user_id: owner, type, record_id: recordId, updated_at };
     if (op === 'delete') {
-      return [{ ...row, payload: { id: recordId, deleted: true, _u: ts }, deleted: true }];
+      const payload = entry.payload ?? { id: recordId, deleted: true, _u: ts };
+      return [{ ...row, payload, deleted: true }];
     }
     const payload: StoredRecord | undefined = heldList(`vlm_${type}`).find(recordId);
     return payload ? [{ ...row, payload, deleted: false }] : [];

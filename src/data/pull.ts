@@ -4,10 +4,11 @@ import type { StoredRecord } from '#core/types';
 import { wait } from '#core/waits';
 import { SETTINGS } from '#platform/build-settings';
 import { _hasId, heldList } from './held-lists';
+import { noteDelete } from './known-deletes';
 import { listAt, type ListName, type RecordOf } from './lists';
 import type { OutboxEntry, RecordRow } from './outbox';
 import { patientRequest } from './patient-request';
-import { noteChange, noteDelete } from './records';
+import { noteChange } from './records';
 import { writeText } from './storage';
 import { SETTINGS_LEGACY_KEY } from './store';
 import { queueChanges } from './uploads';
@@ -81,16 +82,14 @@ export type Replaced = { readonly [Name in ListName]?: readonly RecordOf<Name>[]
 export function mergeRows(rows: readonly PulledRow[], unsent: readonly OutboxEntry[]): Replaced {
   const replaced = new Map<ListName, StoredRecord[]>();
   const owed: OutboxEntry[] = [];
-  const deletes = new Map(
-    unsent.filter(({ op }) => op === 'delete').map((entry) => [nameOf(entry), entry.ts]),
-  );
+  const waiting = new Map(unsent.map((entry) => [nameOf(entry), entry]));
   for (const row of rows) {
     const { type, record_id: recordId } = row;
     const name = listAt(`vlm_${type}`);
     const held = heldList(`vlm_${type}`).find(String(recordId));
     if (_isLegacySettingsRow(row)) writeText(SETTINGS_LEGACY_KEY, JSON.stringify(row.payload));
     else {
-      const isNews = mergeRow(row, held, deletes);
+      const isNews = mergeRow(row, held, waiting.get(`${type} ${recordId}`));
       if (held && knowsMore(row)) owed.push({ type, recordId, op: 'upsert', ts: Date.now() });
       if (!isNews) continue;
     }
@@ -121,21 +120,24 @@ function nameOf({ type, recordId }: OutboxEntry): string {
 function mergeRow(
   row: PulledRow,
   held: StoredRecord | undefined,
-  deletes: ReadonlyMap<string, number>,
+  waiting: OutboxEntry | undefined,
 ): boolean {
   const { type, payload } = row;
   const id = String(row.record_id);
   const list = heldList(`vlm_${type}`);
   const time = payload?._u ?? 0;
   if (row.deleted) {
-    const name = listAt(`vlm_${type}`);
-    if (name) noteDelete(name, id, time);
+    noteDelete(type, id, time);
     if (!held || (held._u ?? 0) > time) return false;
+    // The backend keeps payments for the day when their invoice comes back: this one's go up first, and
+    // the row comes again.
+    if (waiting && 'payments' in held) return false;
     list.remove(id);
     return true;
   }
   // A record deleted here must not come back because the backend hasn't heard of it yet.
-  if (!_hasId(payload) || time <= (deletes.get(`${type} ${id}`) ?? -1)) return false;
+  const isDeleted = waiting?.op === 'delete' && time <= waiting.ts;
+  if (!_hasId(payload) || isDeleted) return false;
   const version = held ? joined(held, payload) : payload;
   if (held && sortedText(held) === sortedText(version)) return false;
   list.put(version);

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { joined } from '#core/record-versions';
 import type { Customer, OdometerReading } from '#core/types';
+import { noteDelete } from './known-deletes';
 import { hold, lists } from './lists';
 import { setDemoMode } from './mode';
 import { _enqueue } from './outbox';
@@ -8,7 +9,6 @@ import {
   amend,
   change,
   find,
-  noteDelete,
   put,
   putShared,
   receive,
@@ -116,7 +116,7 @@ test('a fresh copy of what was deleted here doesn’t take the place of the dele
 
 test('what the backend knows to be deleted is seeded once, not after each pull', () => {
   seed('custs', { id: 'c', name: 'Cy' });
-  noteDelete('custs', 'c', NOW - 9);
+  noteDelete('cust', 'c', NOW - 9);
   hold('custs', []);
   seed('custs', { id: 'c', name: 'Cy' });
   expect(lists.custs).toEqual([]);

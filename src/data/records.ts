@@ -2,14 +2,16 @@ import { guarded } from '#core/guard';
 import {
   amendedVersion,
   changedVersion,
+  deletedVersion,
   joined,
   lateVersion,
   wholeVersion,
 } from '#core/record-versions';
 import type { StoredRecord } from '#core/types';
+import { knownDelete, noteDelete } from './known-deletes';
 import { keyOf, type ListName, listOf, type RecordOf } from './lists';
 import { SB_ENABLED } from './mode';
-import { waitingDelete } from './outbox';
+import { _outbox, waitingDelete } from './outbox';
 import { dataOwner, ownerTag, sbUser } from './session';
 import { queueChanges } from './uploads';
 
@@ -26,15 +28,10 @@ export const recordHooks = {
   changed: (names: ReadonlySet<ListName>): void => void names,
 };
 
-/** When records were deleted, by list and id, where this device's clock hasn't come as far yet. */
-const deletesAhead = new Map<string, number>();
-
-/** The stamp of what `seed` makes. */
-const SEEDED = 1;
+/** The settings record that says when the business was last restored. */
+const RESTORE = 'restore';
 /** What strangers send may bring an id along: the backend would refuse every upload with a much longer one. */
 const LONGEST_ID = 300;
-/** What was seeded and had been deleted: every device would make it again after each pull. */
-const refusedSeeds = new Set<string>();
 
 /** The record as it stands in its list by now. */
 export function find<Name extends ListName>(
@@ -96,15 +93,45 @@ export function amend<Name extends ListName>(
 }
 
 /**
- * Stores a record that every device makes by itself under the same id (the next visit of a series):
- * nothing happens where there is one, and a fresh copy never beats one that somebody worked on.
+ * Stores a record that every device makes by itself under the same id (this month's entry of a
+ * recurring expense): nothing happens where there is one or somebody has deleted it, and a fresh copy
+ * never beats one that somebody worked on. News that can arrive late says when it happened.
  */
-export function seed<Name extends ListName>(name: Name, record: RecordOf<Name>): void {
+export function seed<Name extends ListName>(
+  name: Name,
+  record: RecordOf<Name>,
+  happenedAt?: number,
+): void {
   if (record.id.length > LONGEST_ID) return;
-  // In the outbox it would take the place of the delete, and come back everywhere.
-  const deleted = waitingDelete(dataOwner() ?? ownerTag(), typeOf(name), record.id);
-  if (find(name, record.id) || deleted || refusedSeeds.has(seedKey(name, record.id))) return;
-  store(name, [{ ...record, _u: SEEDED }]);
+  const time = seedTime(happenedAt);
+  if (find(name, record.id) || deletedAt(name, record.id) >= time) return;
+  store(name, [{ ...record, _u: time }]);
+}
+
+/**
+ * Like `seed`, for what follows from something that somebody has just done (the next visit, once this one
+ * is over): it's due also where an earlier one under its id was deleted.
+ */
+export function seedNext<Name extends ListName>(name: Name, record: RecordOf<Name>): void {
+  if (find(name, record.id)) return;
+  store(name, [{ ...record, _u: Math.max(seedTime(), deletedAt(name, record.id) + 1) }]);
+}
+
+/**
+ * A restore deletes what had been made since the backup, and life goes on from there: the same visit
+ * falls due again. What happened before it stays deleted.
+ */
+function seedTime(happenedAt = Infinity): number {
+  const restoredAt = Number(find('settings', RESTORE)?.restoredAt) || 0;
+  return happenedAt > restoredAt ? restoredAt + 1 : 1;
+}
+
+/** Notes on every device that the business has just been restored. */
+export function noteRestore(): void {
+  const owner = dataOwner();
+  const deletes = owner ? _outbox(owner).filter(({ op }) => op === 'delete') : [];
+  const restoredAt = deletes.reduce((latest, { ts }) => Math.max(latest, ts), Date.now());
+  put('settings', { id: RESTORE, restoredAt });
 }
 
 /**
@@ -133,15 +160,20 @@ export function putShared<Name extends ListName>(
   store(name, [changedVersion(was, signed, laterThan(name, id)) ?? signed]);
 }
 
-/** Brings records back as they were, payments and all, whatever has been changed or deleted since. */
+/**
+ * Brings records back as they were, whatever has been changed or deleted since. Their history goes on, and
+ * what customers have paid by card stays.
+ */
 export function restore<Name extends ListName>(
   name: Name,
   ...records: readonly RecordOf<Name>[]
 ): void {
-  store(
-    name,
-    records.map((record: StoredRecord) => wholeVersion(record, laterThan(name, record.id))),
-  );
+  const versions = records.map((record: StoredRecord) => {
+    const was: StoredRecord | undefined = find(name, record.id);
+    const version = wholeVersion(record, laterThan(name, record.id));
+    return was ? joined(was, version) : version;
+  });
+  store(name, versions);
 }
 
 /**
@@ -164,30 +196,24 @@ export function remove(name: ListName, ...ids: readonly string[]): void {
   const type = typeOf(name);
   const entries = ids.map((recordId) => {
     const ts = laterThan(name, recordId);
+    const payload = deletedVersion(listOf(name).find(recordId) ?? { id: recordId }, ts);
     listOf(name).remove(recordId);
-    noteDelete(name, recordId, ts);
-    return { type, recordId, op: 'delete', ts } as const;
+    if (SB_ENABLED) noteDelete(type, recordId, ts);
+    return { type, recordId, op: 'delete', ts, payload } as const;
   });
   if (SB_ENABLED) guarded('sync after a delete', () => queueChanges(entries));
   noteChange(name);
 }
 
-/** What somebody saves after a delete has arrived counts as later, also on a clock that is slow. */
-export function noteDelete(name: ListName, id: string, time: number): void {
-  // Still here, so the delete came from the backend.
-  if (find(name, id)?._u === SEEDED) refusedSeeds.add(seedKey(name, id));
-  if (time >= Date.now()) deletesAhead.set(`${name} ${id}`, time);
-}
-
-function seedKey(name: ListName, id: string): string {
-  return `${ownerTag()} ${name} ${id}`;
-}
-
 /** Now, or right after the record's last change where another device's clock is ahead. */
 function laterThan(name: ListName, id: string): number {
   const changed = listOf(name).find(String(id))?._u ?? 0;
-  const deleted = deletesAhead.get(`${name} ${id}`) ?? 0;
-  return Math.max(Date.now(), changed + 1, deleted + 1);
+  return Math.max(Date.now(), changed + 1, deletedAt(name, id) + 1);
+}
+
+/** When the record was last deleted; 0 when nothing is known of it. The demo has records of its own. */
+function deletedAt(name: ListName, id: string): number {
+  return SB_ENABLED ? knownDelete(typeOf(name), id) : 0;
 }
 
 function store(name: ListName, versions: readonly StoredRecord[]): void {

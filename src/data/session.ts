@@ -67,10 +67,17 @@ export function supRestricted(): boolean {
   return supRole() === 'supervisor';
 }
 
-/** Keeps the role with the business, for changes that are made while nobody is signed in. */
-export function rememberRole(): void {
+/**
+ * Keeps the role with the business, for changes that are made while nobody is signed in. True when this
+ * device has worked in another one.
+ */
+export function rememberRole(): boolean {
   const owner = dataOwner();
-  if (owner) writeText(`${ROLE_KEY}_${owner}`, supRole() ?? 'owner');
+  if (!owner) return false;
+  const role = supRole() ?? 'owner';
+  const before = readText(`${ROLE_KEY}_${owner}`);
+  writeText(`${ROLE_KEY}_${owner}`, role);
+  return before !== null && before !== role;
 }
 
 /** Like `supRestricted`, but while nobody is signed in it goes by whoever was last. */

@@ -182,6 +182,14 @@ test('changes that only the owner may send wait for the owner and hold up nobody
   expect(uploaded()).toEqual(['jobs j1', 'exp e1']);
 });
 
+test('a supervisor ends series of jobs, and none of expenses', async () => {
+  signIn('supervisor');
+  put('stoppedSeries', { id: 's_1', from: '2026-02-03' });
+  put('stoppedSeries', { id: 'se_1' });
+  await settle();
+  expect(uploaded()).toEqual(['recur_stop s_1']);
+});
+
 test('another business than the one on the device syncs nothing and says so once', async () => {
   const drifted = vi.fn();
   uploadHooks.ownerDrifted = drifted;
@@ -300,6 +308,30 @@ test('deletes from elsewhere spare what was edited after them; deletes from here
   expect(lists.jobs).toEqual([{ id: 'b', _u: 9 }]);
   await settle();
   expect(uploaded()).toEqual(['jobs d gone']);
+});
+
+test('what was paid on an invoice goes up, whoever has deleted it', async () => {
+  const payment = { id: 'p1', amount: 50, date: '2026-02-02' };
+  const invoice = { number: '1', type: 'invoice' } as const;
+  hold('docs', [
+    { id: 'here', ...invoice, _u: 1 },
+    { id: 'there', ...invoice, _u: 1 },
+  ]);
+  backend.trouble = 'offline';
+  for (const id of ['here', 'there']) change('docs', id, { payments: [payment] });
+  remove('docs', 'here');
+  backend.put('docs', { id: 'there', _u: Date.now() + 9 }, true);
+  await settle();
+  backend.trouble = null;
+  await pullOnce();
+  await settle();
+  expect(backend.uploads.at(-1)).toMatchObject([
+    { record_id: 'there', payload: { payments: [payment] } },
+    { record_id: 'here', deleted: true, payload: { payments: [payment] } },
+  ]);
+  backend.put('docs', { id: 'there', _u: Date.now() + 9 }, true);
+  await pullOnce();
+  expect(lists.docs).toEqual([]);
 });
 
 test('the old single settings record is parked and never joins the groups', async () => {

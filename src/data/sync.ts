@@ -19,8 +19,19 @@ export const syncHooks = {
   pullEnded: (): void => {},
 };
 
-/** The kinds of the one full push. */
-const PUSHED_TYPES = ['jobs', 'docs', 'cust', 'ib', 'exp', 'km', 'todos'] as const;
+/** The kinds of the one full push: the business's work, and what its crew has reported. */
+const PUSHED_TYPES = [
+  'jobs',
+  'docs',
+  'cust',
+  'ib',
+  'exp',
+  'km',
+  'todos',
+  'times',
+  'odometer',
+  'vehicles',
+] as const;
 const FIRST_PULL_RETRY_MS = 15_000;
 
 let nextPull: ReturnType<typeof setTimeout> | undefined;

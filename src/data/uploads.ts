@@ -65,14 +65,18 @@ export function travellingOwner(): string | null {
  * The owner under whom a change made now is queued; null refuses. Without a session (start-up
  * repairs, late photo uploads) it is the one whose data the device holds.
  */
-function queueingOwner(type: string): string | null {
-  if (_isDemoMode || !_supCanWrite(type)) return null;
+function queueingOwner(entry: OutboxEntry): string | null {
+  if (_isDemoMode || !_supCanWrite(entry)) return null;
   return SB_SESSION ? travellingOwner() : ownerTag();
 }
 
-/** One row that the backend refuses would fail every upload it is part of. */
-export function _supCanWrite(type: string): boolean {
-  return !lastKnownRestricted() || SUP_WRITE_TYPES.includes(type);
+/**
+ * One row that the backend refuses would fail every upload it is part of. Of the series that have ended
+ * a supervisor ends those of jobs, not of expenses.
+ */
+export function _supCanWrite({ type, recordId }: OutboxEntry): boolean {
+  const isJobSeries = type === 'recur_stop' && recordId.startsWith('s_');
+  return !lastKnownRestricted() || SUP_WRITE_TYPES.includes(type) || isJobSeries;
 }
 
 /**
@@ -80,7 +84,7 @@ export function _supCanWrite(type: string): boolean {
  * arrive together.
  */
 export function queueChanges(entries: readonly OutboxEntry[]): void {
-  const owner = entries[0] && queueingOwner(entries[0].type);
+  const owner = entries[0] && queueingOwner(entries[0]);
   if (!owner) return;
   for (const entry of entries) _enqueue(owner, entry);
   if (flushDue) return;
@@ -112,7 +116,7 @@ export async function flushOutbox(): Promise<void> {
 
 /** What another role left queued on this device waits until somebody signs in who may send it. */
 export function sendable(owner: string | null): OutboxEntry[] {
-  return owner ? _outbox(owner).filter((entry) => _supCanWrite(entry.type)) : [];
+  return owner ? _outbox(owner).filter(_supCanWrite) : [];
 }
 
 /**

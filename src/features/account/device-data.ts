@@ -1,6 +1,7 @@
 import { guarded } from '#core/guard';
 import { resetBusiness } from '#data/business';
 import { forgetLists } from '#data/held-lists';
+import { forgetDeletes, readDeletes } from '#data/known-deletes';
 import { readLists } from '#data/lists';
 import { setDemoMode, setSyncEnabled } from '#data/mode';
 import { readOutbox } from '#data/outbox';
@@ -13,6 +14,7 @@ import { resetDocFilter } from '#features/documents/doc-filter';
 import { loadRecurStop } from '#features/expenses/recurring-expenses';
 import { forgetScans } from '#features/inbox/order-reading';
 import { resetJobFilter } from '#features/jobs/job-list';
+import { forgetCursors } from '#features/rail/rail-device';
 import { resetTodoFilter } from '#features/todos/todo-list';
 import { _odoMigrate } from '#features/travel/odometer-readings';
 import { ensureDefaultVehicle } from '#features/travel/vehicles';
@@ -24,23 +26,34 @@ import { removeDemoKeys } from './try-demo';
 /** Reads what the first picture shows. */
 export async function openDevice(): Promise<void> {
   await openStorage();
-  await readOutbox();
-  await readAll('first');
+  await readDeletes();
+  await takeIn(readOutbox());
+  await takeIn(readLists('first'));
   takeSettings();
 }
 
 /** Reads the rest. Until it's done nobody may press anything. */
 export async function readOthers(): Promise<void> {
-  await readAll('rest');
+  await takeIn(readLists('rest'));
   guarded('stopped series', loadRecurStop);
   guarded('odometer of older versions', _odoMigrate);
   guarded('default vehicle', ensureDefaultVehicle);
 }
 
-async function readAll(part: 'first' | 'rest'): Promise<void> {
+async function takeIn(reading: Promise<boolean>): Promise<void> {
   const owner = ownerTag();
   // The backend still has what can't be read here: the next pull must bring the old records as well.
-  if (!(await readLists(part)) && owner) forgetProgress(owner);
+  if (!(await reading) && owner) forgetProgress(owner);
+}
+
+/**
+ * What a supervisor's device noted of the crew's work stayed on it. In another role it reads everything
+ * again, and sends what the business lacks before it tells how far it has read.
+ */
+export function startInNewRole(): void {
+  const owner = ownerTag();
+  if (owner) forgetProgress(owner);
+  forgetCursors();
 }
 
 function takeSettings(): void {
@@ -62,6 +75,7 @@ export function wipeBusiness(owners: readonly (string | null)[]): void {
     forgetScans(owner);
   }
   forgetLists('vlm_');
+  forgetDeletes();
   resetBusiness();
 }
 

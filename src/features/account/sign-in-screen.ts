@@ -2,7 +2,7 @@ import { openCrewScanner } from '#crew-phone/join-crew';
 import { coachHide } from '#features/coach/coach-marks';
 import { loadDemoMode } from '#features/demo/demo-mode';
 import { LAST_EMAIL_KEY } from '#data/session';
-import { readText } from '#data/storage';
+import { readText, writeText } from '#data/storage';
 import { closePhotoOverlay } from '#features/photos/photo-viewer';
 import { IS_WEB_APP } from '#platform/browser-adapter';
 import { SETTINGS } from '#platform/build-settings';
@@ -15,6 +15,9 @@ import { authForgotPassword, authLogin, authSignup } from './sign-in';
 import { pressLogo, releaseLogo } from './try-demo';
 
 /** The door of every device that holds no session and is no crew phone. */
+
+const NO_ROOM =
+  'This device can’t keep you logged in — its storage may be full. Free up some space first.';
 
 type AuthMode = 'login' | 'signup' | 'forgot';
 
@@ -43,6 +46,8 @@ export function showLogin(): void {
   suppressNavigation(true);
   const email = control('auth-email');
   const last = readText(LAST_EMAIL_KEY);
+  // Without room the device loses each login with the next start: whatever it's told to write tells.
+  writeText(LAST_EMAIL_KEY, last ?? '', () => showAuthMessage(NO_ROOM));
   if (!last || email.value) return;
   email.value = last;
   setTimeout(() => {

@@ -2,21 +2,21 @@
  * Puts a business back as a backup holds it: here, in the backend and on every other device. What has
  * been changed or added since is gone.
  */
-import { isObject } from '#core/text';
+import { guarded } from '#core/guard';
+import { dollars } from '#core/money';
+import { toNumber } from '#core/numbers';
+import { dotted } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { settled, wait } from '#core/waits';
 import { _hasId } from '#data/held-lists';
-import { hold, listAt, type ListName, lists } from '#data/lists';
+import { hold, type ListName, lists } from '#data/lists';
 import { _isDemoMode, _sbPulled, setPushGate } from '#data/mode';
 import { _enqueue, _outbox, forgetOutbox } from '#data/outbox';
-import { find, remove, restore } from '#data/records';
+import { find, noteRestore, remove, restore } from '#data/records';
 import { dataOwner } from '#data/session';
-import { groupsOf } from '#data/settings-store';
 import { writesSettled } from '#data/storage';
-import { K } from '#data/store';
 import { pausePulls, pullOnce } from '#data/sync';
 import { drainOutbox } from '#data/uploads';
-import { readingsOf } from '#features/travel/odometer-readings';
 import { ask, tell } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { paint } from '#ui/paint';
@@ -29,6 +29,7 @@ import {
   backupTime,
   isBackup,
 } from './backup-snapshot';
+import { docsSince, restoredLists } from './restored-lists';
 
 /** What is left after it goes up when the app has opened again. */
 const SEND_LIMIT_MS = 4000;
@@ -75,7 +76,17 @@ function question(backup: BackupSnapshot): string {
 It holds ${held(_backupCounts(backup))}
 This device holds ${held(_backupLocalCounts())}
 
-This REPLACES everything currently in the account — on this phone, in the cloud, and on your other devices. Anything added since the backup will be gone.`;
+This REPLACES everything currently in the account — on this phone, in the cloud, and on your other devices. Anything added since the backup will be gone.${guarded('card payments', () => cardPaymentsLost(backup)) ?? ''}`;
+}
+
+/** What customers have paid on the web goes only with an invoice that the backup doesn't know. */
+function cardPaymentsLost(backup: BackupSnapshot): string {
+  const lost = docsSince(backup).flatMap(({ number, customerName, payments = [] }) =>
+    payments
+      .filter(({ method }) => method === 'stripe')
+      .map(({ amount }) => `${dollars(toNumber(amount))} for ${dotted(number, customerName)}`),
+  );
+  return lost.length ? `\n\nCard payments that go with their invoices: ${lost.join(', ')}.` : '';
 }
 
 async function replaceBusiness(backup: BackupSnapshot, owner: string): Promise<void> {
@@ -115,6 +126,7 @@ async function storeAll(backup: BackupSnapshot, owner: string): Promise<boolean>
   setPushGate(false);
   try {
     for (const [name, records] of restoredLists(backup)) replaceList(name, records);
+    noteRestore();
     stored = await writesSettled();
   } catch (failure) {
     console.error('[BACKUP] not restored', failure);
@@ -138,33 +150,4 @@ function replaceList(name: ListName, records: readonly StoredRecord[]): void {
     name,
     records.map((record) => find(name, String(record.id)) ?? record),
   );
-}
-
-function restoredLists({ keys }: BackupSnapshot): [ListName, readonly StoredRecord[]][] {
-  return Object.values(K).flatMap((key) => {
-    const name = listAt(key);
-    if (!name) return [];
-    const isInUse = LINKS.includes(name) && lists[name].length > 0;
-    return [[name, isInUse ? lists[name] : recordsOf(key, keys[key])]];
-  });
-}
-
-/**
- * The links to crew phones and property managers stay as they are: those of the backup may have ended or
- * had new tokens since, and without the right one nobody reaches the other end again.
- */
-const LINKS: readonly ListName[] = ['railConnections', 'railInvites'];
-
-/**
- * Older versions stored some lists in other forms. They become records here and not at the next start:
- * converted there they'd carry the oldest stamp, and this restore's own deletes would beat them.
- */
-function recordsOf(key: string, stored: unknown): readonly StoredRecord[] {
-  if (isObject(stored)) {
-    if (key === K.settings) return groupsOf(stored);
-    return key === K.odo ? readingsOf(stored) : [];
-  }
-  const entries: unknown[] = Array.isArray(stored) ? stored : [];
-  const records = entries.map((entry) => (typeof entry === 'string' ? { id: entry } : entry));
-  return records.filter(isObject) as unknown as StoredRecord[];
 }

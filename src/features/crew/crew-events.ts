@@ -109,7 +109,7 @@ function startSession(event: CrewReport): boolean {
   const [id, jobId] = [textOf(payload.sessionId), textOf(payload.jobId)];
   if (!id || !jobId) return false;
   state(event, 'running');
-  return reportNew('timeEntries', {
+  return reportNew(event, 'timeEntries', {
     id,
     jobId,
     start: new Date(at).toISOString(),
@@ -134,7 +134,7 @@ function stopSession(event: CrewReport): boolean {
   const length = numberOf(payload.ms) ?? 0;
   if (!jobId || length <= 0) return false;
   const start = new Date(at - length).toISOString();
-  return reportNew('timeEntries', { id, jobId, start, end, who: senderOf(event), note: '' });
+  return reportNew(event, 'timeEntries', { id, jobId, start, end, who: senderOf(event), note: '' });
 }
 
 function senderOf({ crewId, payload }: CrewReport): string {

@@ -4,7 +4,7 @@ import { dashed } from '#core/text';
 import type { Expense } from '#core/types';
 import { find } from '#data/records';
 import { supRestricted } from '#data/session';
-import { seedOdoReading } from '#features/travel/odometer-readings';
+import { _odoId } from '#features/travel/odometer-readings';
 import { toast } from '#ui/message-bar';
 import { crewPushProfile } from './crew-profile';
 import {
@@ -51,7 +51,7 @@ export function addExpense(event: CrewReport): boolean {
     }),
     _log: logged(event, [], { a: 'expense', f: `$${amount} · ${category}` }),
   };
-  const added = reportNew('exps', expense);
+  const added = reportNew(event, 'exps', expense);
   // Supervisors see nothing of the business's expenses.
   if (added && !supRestricted()) toast(`${name} added a $${amount} expense`);
   return added;
@@ -76,7 +76,7 @@ export function addTrip(event: CrewReport): boolean {
   const km = toNumber(payload.km);
   if (km <= 0) return false;
   const isReturn = Boolean(payload.isReturn);
-  return reportNew('kms', {
+  return reportNew(event, 'kms', {
     id: `k_crew_${at}`,
     date: dayOf(payload.date, at),
     from: textOf(payload.from) || 'Start',
@@ -102,7 +102,7 @@ export function addVehicle(event: CrewReport): boolean {
   );
   if (!nickname && !make && !rego) return false;
   const id = `veh_crew_${crewId.replace(/[^a-z0-9]/gi, '') || 'x'}`;
-  if (!reportNew('vehicles', { id, nickname, year, make, model, rego })) return false;
+  if (!reportNew(event, 'vehicles', { id, nickname, year, make, model, rego })) return false;
   if (crewId && report(event, 'crew', crewId, { vehicleId: id })) crewPushProfile(crewId);
   return true;
 }
@@ -110,9 +110,11 @@ export function addVehicle(event: CrewReport): boolean {
 export function readOdometer(event: CrewReport): boolean {
   const { payload, at } = event;
   _railCrewSeen(event);
-  const km = toNumber(payload.km);
-  const vehicleId = vehicleOf(event);
-  return km > 0 && vehicleId !== '' && seedOdoReading(vehicleId, localDayStr(new Date(at)), km);
+  const start = toNumber(payload.km);
+  const vid = vehicleOf(event);
+  const date = localDayStr(new Date(at));
+  if (start <= 0 || !vid) return false;
+  return reportNew(event, 'odo', { id: _odoId(vid, date), vid, date, start });
 }
 
 /** The one that the event names, else the one that the member drives. */

@@ -46,7 +46,9 @@ export function _railCrewSeen(
 ): void {
   if (!crewId) return;
   // The device that linked the phone may not have sent the member's record yet.
-  if (!crewById(crewId) && !supRestricted()) seed('crew', { id: crewId, joinedAt: arrived });
+  if (!crewById(crewId) && !supRestricted()) {
+    seed('crew', { id: crewId, joinedAt: arrived }, arrived);
+  }
   amend('crew', crewId, { lastSeen: arrived, ...patch }, arrived);
 }
 
@@ -77,10 +79,14 @@ export function isKnown(
   return entries.some((entry) => entry.id === id) || `${list}/${id}` in (record._when ?? {});
 }
 
-/** Adds a record that a report tells of. False where it's known. */
-export function reportNew<Name extends ListName>(list: Name, record: RecordOf<Name>): boolean {
+/** Adds a record that a report tells of. False where it's known, or has been deleted since. */
+export function reportNew<Name extends ListName>(
+  { arrived }: CrewReport,
+  list: Name,
+  record: RecordOf<Name>,
+): boolean {
   if (find(list, record.id)) return false;
-  seed(list, record);
+  seed(list, record, arrived);
   return find(list, record.id) !== undefined;
 }
 

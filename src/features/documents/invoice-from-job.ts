@@ -61,12 +61,16 @@ export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition =
  * own, or what was paid on a deleted invoice would come back with the new one.
  */
 export function firstInvoiceId(work: Doc | Job): string | undefined {
-  const wasBilled =
-    'number' in work
-      ? work.invoicedId !== undefined
-      : isBilled(work) || work._log?.some(({ a, f }) => a === 'set-status' && f === 'invoiced');
   const id = `${work.id}_inv`;
-  return wasBilled || find('docs', id) ? undefined : id;
+  return wasBilled(work) || find('docs', id) ? undefined : id;
+}
+
+/** Whether a quote or job says that it has an invoice, or had one. */
+export function wasBilled(work: Doc | Job): boolean {
+  if (work.invoicedId !== undefined) return true;
+  if ('number' in work) return false;
+  const log = work._log ?? [];
+  return isBilled(work) || log.some(({ a, f }) => a === 'set-status' && f === 'invoiced');
 }
 
 function addressOf(quotes: readonly Doc[]): Pick<Doc, 'custEmail' | 'custEmailTyped'> {

@@ -98,7 +98,7 @@ export const ABOUT_BUSINESS = [
       ],
       roles: FULL_ACCESS,
       answer:
-        'In “Settings → Account” the owner taps one of the automatic backups, or use “Restore From a Backup File…”. It replaces everything on all devices: what was added since that backup is gone.',
+        'In “Settings → Account” the owner taps one of the automatic backups, or use “Restore From a Backup File…”. It replaces everything on all devices: what was added since that backup is gone. What customers have paid by card on the invoices in it stays.',
     },
     {
       id: 'ACC-005',

@@ -2,7 +2,7 @@ import { _localDay, localDayStr, midnight } from '#core/days';
 import { guarded } from '#core/guard';
 import type { Draft, Job, SeriesFrequency } from '#core/types';
 import { lists } from '#data/lists';
-import { change, find, remove, seed } from '#data/records';
+import { change, find, remove, seedNext } from '#data/records';
 import { crewSendJob } from '#features/crew/crew-dispatch';
 import { crewJobPayload } from '#features/crew/crew-payload';
 
@@ -22,6 +22,7 @@ const WEEKEND = [0, 6];
 /** What the next job doesn't take over: its own status must not be reported to a finished repair. */
 const OF_ONE_VISIT = [
   'doneAt',
+  'invoicedId',
   'railSentSeq',
   'railSentAt',
   'railSentConn',
@@ -68,7 +69,7 @@ export function advanceSeries(jobId: string): void {
   const next = job.date && job.seriesFreq && successor(job, job.date, job.seriesFreq);
   change('jobs', jobId, { seriesAdvanced: true });
   if (!next) return;
-  seed('jobs', next);
+  seedNext('jobs', next);
   if (next.assignedTo) sendToCrew(next, next.assignedTo);
 }
 

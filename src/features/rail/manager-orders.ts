@@ -29,12 +29,13 @@ const SETTLED: readonly Doc['status'][] = ['approved', 'cancelled', 'void'];
 export function railApplyJobCreated(
   order: Received<ManagerToOwner['job.created']> = {},
   manager = '',
+  sentAt?: number,
 ): boolean {
   const repairId = textOf(order.repair_id);
   if (!repairId) return false;
   const id = `j_rail_${repairId}`;
   if (find('jobs', id)) return false;
-  seed('jobs', { ...jobOf(id, repairId, order), railManager: manager });
+  seed('jobs', { ...jobOf(id, repairId, order), railManager: manager }, sentAt);
   if (!find('jobs', id)) return false;
   guarded('place of a work order', () => geoStampJob(id));
   // A job as it was sent is nothing to report.

@@ -76,6 +76,16 @@ export function forgetPosition(connectionId: string): void {
   _railSetV3({ ..._railV3(), local });
 }
 
+/** The next sweep reads what no device has told the others that it has taken in. */
+export function forgetCursors(): void {
+  const { local, ...state } = _railV3();
+  const positions = Object.entries(local).map(([id, { cursor: _read, ...position }]) => [
+    id,
+    position,
+  ]);
+  _railSetV3({ ...state, local: Object.fromEntries(positions) as typeof local });
+}
+
 /** What older versions kept: a list of connections, and before that the one to a property manager. */
 function olderConnections(stored: Record<string, unknown> | null): OlderConnection[] {
   if (stored?.v === 2 && Array.isArray(stored.conns)) return stored.conns as OlderConnection[];

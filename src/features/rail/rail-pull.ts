@@ -241,7 +241,9 @@ function shareProgress({ connection_id: id }: RailLink, cursor: number): void {
 function railApplyEvent(event: RailEvent, link: RailLink): boolean {
   if (!event.type) return false;
   if (link.kind === 'employee') return railApplyEmployeeEvent(event, link);
-  if (event.type === 'job.created') return railApplyJobCreated(event.payload, link.name);
+  if (event.type === 'job.created') {
+    return railApplyJobCreated(event.payload, link.name, arrivedAt(event));
+  }
   if (event.type === 'status.changed') {
     return railApplyStatusChanged(event.payload, arrivedAt(event));
   }

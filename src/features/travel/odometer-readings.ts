@@ -2,7 +2,7 @@
 import { isObject, parseObject } from '#core/text';
 import type { OdometerReading } from '#core/types';
 import { lists } from '#data/lists';
-import { find, putShared, receive, remove, seed } from '#data/records';
+import { find, putShared, receive, remove } from '#data/records';
 import { readText, removeKey, writeText } from '#data/storage';
 import { dk, K } from '#data/store';
 import { _activeVehicleId, DEFAULT_VEHICLE_ID } from './vehicles';
@@ -66,16 +66,6 @@ export function setOdoReading(
     end: end ?? undefined,
     startFound: startFound || undefined,
   });
-}
-
-/**
- * Adds the start of a day that a crew phone has read: it loses against any reading that somebody of the
- * business gave or removed. False where there is one.
- */
-export function seedOdoReading(vid: string, date: string, start: number): boolean {
-  if (odoReading(vid, date)) return false;
-  seed('odo', { id: _odoId(vid, date), vid, date, start });
-  return true;
 }
 
 /** Turns what older versions stored into readings, once; every device does so by itself. */

@@ -1,7 +1,7 @@
 /** A planned trip becomes a logged one when it has been driven, and its series moves on. */
 import type { Trip } from '#core/types';
 import { lists } from '#data/lists';
-import { change, find, seed } from '#data/records';
+import { change, find, seedNext } from '#data/records';
 import { nextSeriesDate } from '#features/jobs/job-series';
 import { googleDayLeg } from '#features/places/road-routing';
 import { renderWeek } from '#features/schedule/schedule';
@@ -75,7 +75,7 @@ function advanceTripSeries(trip: Trip): void {
   if (!next || isTaken) return;
   const vehicleId = _kmVehId(trip);
   const startsElsewhere = trip.from !== 'Home' && !_prevStopAddr(next, time, undefined, vehicleId);
-  seed('kms', {
+  seedNext('kms', {
     id: `t_${seriesId}_${next}`,
     scheduled: true,
     status: 'booked',
