@@ -721,6 +721,38 @@ alter table public.vlm_approvals add column if not exists changed_at timestamptz
 
 create index if not exists vlm_approvals_changes on public.vlm_approvals (user_id, changed_at);
 
+-- The number that an invoice was given out with. No other invoice of the business gets it, also when the
+-- first one has been deleted since.
+alter table public.vlm_approvals add column if not exists number text;
+
+-- Links from before numbers were kept here. Of several invoices that went out with one number the first has
+-- it, and their links all stay.
+update public.vlm_approvals as link set number = given.number
+from (
+  select distinct on (user_id, number) id, user_id, number
+  from (
+    select links.id, links.user_id, links.changed_at,
+      coalesce(records.payload ->> 'status', '') = 'draft' as is_draft,
+      coalesce(records.payload ->> 'number', (
+        select payload ->> 'docNumber' from public.vlm_records as mails
+        where mails.user_id = links.user_id and type = 'sent' and payload ->> 'docId' = quote_id
+        order by payload ->> 'at' desc limit 1
+      )) as number
+    from public.vlm_approvals as links
+      left join public.vlm_records as records
+        on records.user_id = links.user_id and records.type = 'docs' and record_id = quote_id
+    where links.status = 'pay' and links.number is null
+  ) as unnumbered
+  where number <> ''
+  order by user_id, number, is_draft, changed_at
+) as given
+where link.id = given.id and not exists (
+  select from public.vlm_approvals as other
+  where other.user_id = given.user_id and other.number = given.number
+);
+
+create unique index if not exists vlm_approvals_number on public.vlm_approvals (user_id, number);
+
 -- A document keeps its link, since a customer may have it: of two that devices register before they hear
 -- of each other the first stands, and the other device learns it from the answer. Registering a link again
 -- refreshes what its page shows, and an approval given on it stands. A quote that has become an invoice

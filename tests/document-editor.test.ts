@@ -33,7 +33,7 @@ const PICTURES = ['AAAAAA', '/wAAAA', 'AP8AAA'].map((colour, index) => ({
   buffer: Buffer.from(`R0lGODlhAQABAIAA${colour}////ywAAAAAAQABAAACAkQBADs=`, 'base64'),
 }));
 
-test('a customer found by typing replaces the one before, and the site stays', async () => {
+test('a customer found by typing replaces the one before, and only a typed site stays', async () => {
   const customers = [
     ['Cara Fox', '0400 123 456', 'cara@fox.example', '1 Fox St'],
     ['Kelby Roofing', '', '', '2 Bay St'],
@@ -49,7 +49,7 @@ test('a customer found by typing replaces the one before, and the site stays', a
     await expectMessage(page, 'Client saved ✓ and selected');
   }
   const fields = ['d-cname', 'd-cphone', 'd-cemail', 'd-caddr', 'd-addr'];
-  expect(await values(...fields)).toEqual(['Kelby Roofing', '', '', '2 Bay St', '1 Fox St']);
+  expect(await values(...fields)).toEqual(['Kelby Roofing', '', '', '2 Bay St', '2 Bay St']);
 
   await page.click('#d-cust-btn');
   await page.keyboard.type('456 fox');
@@ -70,8 +70,14 @@ test('a customer found by typing replaces the one before, and the site stays', a
   await page.keyboard.press('Enter');
   await page.fill('#d-cname', 'Dee Fox');
   await page.press('#d-cname', 'Tab');
-  expect(await values(...fields)).toEqual(['Dee Fox', '', '', '', '1 Fox St']);
+  expect(await values(...fields)).toEqual(['Dee Fox', '', '', '', '']);
   expect(await page.innerText('#d-cust-btn')).toContain('Typed in — not a saved client');
+
+  await page.fill('#d-addr', '9 Site Rd');
+  await page.click('#d-cust-btn');
+  await page.keyboard.type('456 fox');
+  await page.keyboard.press('Enter');
+  expect(await values('d-caddr', 'd-addr')).toEqual(['1 Fox St', '9 Site Rd']);
 });
 
 test('a site visit can only be booked until something is priced', async () => {
@@ -104,6 +110,7 @@ test('saved items take the place of the empty line, and lines keep their own fie
   expect(await values(...lines)).toEqual(['Labour', '95', 'Sleepers', '48.50']);
   await page.check('#d-deposit-req');
   expect(await page.innerText('#d-deposit')).toBe('Deposit required: $143.00');
+  expect(await page.innerText('#d-total')).toMatch(/^Total\s+\$286\.00$/);
 
   await page.click('[aria-label="Remove line"]');
   expect(await values('d-line-desc-0', 'd-line-price-0')).toEqual(['Sleepers', '48.50']);

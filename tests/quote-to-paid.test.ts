@@ -103,6 +103,9 @@ test('from a first quote to the money in the books', async () => {
   await page.selectOption('#d-gst', '10');
   await page.check('#d-deposit-req');
   await press(page, '#m-doc', 'Save & Send Quote');
+  // Nobody could tell whom it comes from.
+  await page.getByText('Your customer sees no business name, ABN or bank details here.').waitFor();
+  await press(page, '#m-pdfprev', 'Email Quote');
   await press(page, 'dialog', 'Send');
   await expectMessage(page, "Email sent to o'brien@example.com ✓");
   expect(await newestMail()).toMatchObject({
@@ -131,6 +134,7 @@ test('from a first quote to the money in the books', async () => {
   await press(page, '#m-autoinv', 'Edit First');
   await page.fill('#d-date', issued);
   await press(page, '#m-doc', 'Save & Send Invoice');
+  await press(page, '#m-pdfprev', 'Email Invoice');
   await press(page, 'dialog', 'Send');
   await expectMessage(page, "Email sent to o'brien@example.com ✓");
 

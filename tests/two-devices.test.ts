@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Doc, Job } from '#core/types';
+import type { KeptMail } from '../backend/mail/mailbox';
 import {
   addCustomer,
   type Device,
@@ -189,6 +190,57 @@ test('an invoice that both mail has one link, and what both record of it came in
       return stored<Doc>(app, 'docs', email);
     })
     .toMatchObject([{ status: 'paid', amountPaid: 90, payments: [{}, {}, { amount: -40 }] }]);
+});
+
+test('two customers get two numbers, and who has a PDF already keeps theirs', async () => {
+  const email = 'fay@example.com';
+  const [office, ute] = await twoDevices(email);
+  const business = { name: 'Fay’s Fences', abn: '51 824 753 556', payid: '0400 000 000' };
+  await storeRecords(app, email, 'settings', [{ id: 'settings', ...business }]);
+  const write = async ({ page }: Device, name: string, button: string) => {
+    await page.click('#quick-add-btn');
+    await page.click('#qa-newinvoice');
+    await page.fill('#d-cname', name);
+    await page.fill('#d-cemail', `${name}@example.com`);
+    await page.fill('#d-line-price-0', '90');
+    await press(page, '#m-doc', button);
+  };
+  const send = async (device: Device, name: string) => {
+    await write(device, name, 'Save & Send Invoice');
+    await press(device.page, 'dialog', 'Send');
+    await expectMessage(device.page, `Email sent to ${name}@example.com`);
+  };
+  const subjectTo = async (name: string) => {
+    const mails = (await (await fetch(`${app.backend.address}/mail.json`)).json()) as KeptMail[];
+    return mails.find(({ to }) => to === `${name}@example.com`)?.subject;
+  };
+  for (const { page } of [office, ute]) {
+    await fetchNews(page);
+    // What the other one does is heard of half a minute later.
+    await page.route('**/vlm_records?*', (route) =>
+      route.request().method() === 'GET' ? route.abort() : route.fallback(),
+    );
+  }
+  await Promise.all([send(office, 'gus'), send(ute, 'hal')]);
+  const subjects = [await subjectTo('gus'), await subjectTo('hal')].toSorted();
+  expect(subjects).toEqual(['Invoice INV-001 — Fay’s Fences', 'Invoice INV-002 — Fay’s Fences']);
+
+  for (const { page } of [office, ute]) {
+    await page.unroute('**/vlm_records?*');
+    await fetchNews(page);
+  }
+  await ute.context.setOffline(true);
+  await write(ute, 'ida', 'Save & preview');
+  await press(ute.page, '#m-docd', 'Preview');
+  await press(ute.page, '#m-pdfprev', 'Share PDF file');
+  await expectMessage(ute.page, 'No connection');
+  await send(office, 'joe');
+  await ute.context.setOffline(false);
+  await fetchNews(ute.page);
+  await press(ute.page, '#m-docd', 'Email Invoice');
+  await press(ute.page, 'dialog', 'Send');
+  await expectMessage(ute.page, 'Email sent to ida@example.com');
+  for (const name of ['ida', 'joe']) expect(await subjectTo(name)).toContain('INV-003');
 });
 
 test('a business of thousands comes down whole, page by page', async () => {

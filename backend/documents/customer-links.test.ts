@@ -1,3 +1,6 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Doc } from '#core/types';
 import { submitCardDetails } from '../outside/card-service';
@@ -32,12 +35,13 @@ function register(
   status: string,
   metadata: object = {},
   session = owner,
+  number?: string,
 ) {
   const id = `${owner.user.id}_${docId}`;
   return send(backend, '/rest/v1/vlm_approvals', {
     method: 'POST',
     session,
-    body: { id, quote_id: docId, token, status, user_id: owner.user.id, metadata },
+    body: { id, quote_id: docId, token, status, user_id: owner.user.id, metadata, number },
     headers: { Prefer: 'resolution=merge-duplicates' },
   });
 }
@@ -153,6 +157,51 @@ test('where the money goes stands in the business’s settings alone', async () 
   const { text } = await open('/pay?token=pay-7');
   expect(text).toContain('0412 345 678');
   expect(text).not.toMatch(/mine|666/i);
+});
+
+test('an invoice’s number is given out once, also when its invoice has been deleted', async () => {
+  const give = async (docId: string, number: string) =>
+    (await register(docId, `pay ${docId}`, 'pay', {}, owner, number)).status;
+  const answers = await Promise.all(['n1', 'n2', 'n3'].map((docId) => give(docId, 'INV-100')));
+  expect(answers.sort()).toEqual([201, 409, 409]);
+  const [first] = await approvals('number=eq.INV-100');
+  await upload('docs', { id: first.quote_id, deleted: true }, true);
+  expect(await give('n4', 'INV-100')).toBe(409);
+  expect(await give(first.quote_id, 'INV-100')).toBe(201);
+  expect(await give('n4', 'INV-101')).toBe(201);
+});
+
+test('links from before numbers were given out all stay, and keep theirs to themselves', async () => {
+  const data = await mkdtemp(join(tmpdir(), 'kestravon-'));
+  const older = await startBackend({ data });
+  const { user } = await signUp(older, 'older@example.com');
+  await older.database.query(`alter table vlm_approvals drop column number`);
+  await older.database.query(
+    `insert into vlm_records (user_id, type, record_id, payload)
+     select $1, type, id, payload::jsonb from (values
+       ('docs', 'a', '{"number": "INV-1", "status": "draft"}'),
+       ('docs', 'b', '{"number": "INV-1", "status": "sent"}'),
+       ('docs', 'gone', '{"deleted": true}'),
+       ('sent', 's', '{"docId": "gone", "docNumber": "INV-2"}')
+     ) as records (type, id, payload)`,
+    [user.id],
+  );
+  await older.database.query(
+    `insert into vlm_approvals (id, quote_id, token, status, user_id)
+     select $1 || '_' || id, id, id, 'pay', $1::uuid from unnest(array['a', 'b', 'gone']) as id`,
+    [user.id],
+  );
+  await older.close();
+
+  const { database, close } = await startBackend({ data });
+  const links = await database.query('select token, number from vlm_approvals order by token');
+  await close();
+  await rm(data, { recursive: true });
+  expect(links).toEqual([
+    { token: 'a', number: null },
+    { token: 'b', number: 'INV-1' },
+    { token: 'gone', number: 'INV-2' },
+  ]);
 });
 
 test('unknown links, links of the other kind and withdrawn documents do nothing', async () => {

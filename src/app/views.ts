@@ -33,7 +33,7 @@ import { diaryScreens, refreshDiary } from '#features/diary/diary';
 import { autoInvoiceModal } from '#features/documents/auto-invoice';
 import { documentEditorScreens } from '#features/documents/doc-form';
 import { docsTab, renderDocs } from '#features/documents/doc-list';
-import { previewScreen } from '#features/documents/doc-preview';
+import { previewScreen, refreshPreview } from '#features/documents/doc-preview';
 import { docViewerScreen, refreshDoc } from '#features/documents/doc-viewer';
 import { renderProdPickerList } from '#features/documents/saved-items';
 import { refreshVisit, visitScreen } from '#features/documents/visit-viewer';
@@ -226,6 +226,7 @@ const VIEWS: readonly View[] = [
     draw: refreshJob,
   },
   { on: 'm-docd', reads: ['docs', 'jobs', 'custs', 'sentLog', 'settings'], draw: refreshDoc },
+  { on: 'm-pdfprev', reads: ['docs', 'jobs', 'custs', 'settings'], draw: refreshPreview },
   // Only what the form says of the slot that was picked: others may take it meanwhile.
   { on: 'm-job', reads: ['jobs', 'docs'], draw: syncJobWhenBtn },
   { on: 'm-recpay', reads: ['docs'], draw: drawBalance },

@@ -1,5 +1,5 @@
 import { addDays, todayStr } from './days';
-import { docTotal, hasGst, isSettled } from './money';
+import { docTotal, hasGst, isSettled, shownTotal } from './money';
 import { toCents, toNumber } from './numbers';
 import type { Doc, Payment } from './types';
 
@@ -41,7 +41,8 @@ export function isPaidInvoice(doc: Partial<Doc>): boolean {
  * may have recorded less than its total and still owes nothing.
  */
 export function balanceDue(doc: Partial<Doc>): number {
-  const balance = toCents(docTotal(doc) - toNumber(doc.amountPaid));
+  // Rounded first: half a cent of the total is nothing that anybody could pay.
+  const balance = toCents(shownTotal(doc) - toNumber(doc.amountPaid));
   return isPaidInvoice(doc) ? Math.min(balance, 0) : balance;
 }
 

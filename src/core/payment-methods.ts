@@ -10,6 +10,11 @@ const PAYMENT_LABELS: Record<string, string> = {
   stripe: 'Card',
 };
 
+/** Whether a card was charged for it, on the web or with a reader. */
+export function isCharge(method: string | undefined): boolean {
+  return PAYMENT_LABELS[method ?? '']?.startsWith('Card') ?? false;
+}
+
 /** How a payment was made, as documents and lists show it. */
 export function paymentLabel(method: string | undefined): string {
   return PAYMENT_LABELS[method ?? ''] ?? 'Payment';

@@ -104,6 +104,8 @@ export type DocStatus = 'draft' | 'sent' | 'approved' | 'paid' | 'cancelled' | '
 
 export interface Doc extends StoredRecord {
   readonly number: string;
+  /** Its PDF was opened to be shared: somebody may know it by that number. */
+  readonly numberGiven?: boolean;
   readonly type: DocType;
   readonly status?: DocStatus;
   readonly date?: string;
@@ -204,6 +206,8 @@ export interface Job extends StoredRecord {
   /** The name as it was typed; null when the saved customer's counts. */
   readonly customerName?: string | null;
   readonly custEmail?: string;
+  /** Somebody chose that address for this job: it doesn't follow the saved customer. */
+  readonly custEmailTyped?: boolean;
   readonly phone?: string;
   readonly address?: string;
   readonly siteContact?: string;

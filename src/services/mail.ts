@@ -3,6 +3,7 @@ import type { Markup } from '#core/markup';
 import { efFetch } from '#data/backend-client';
 import { BIZ } from '#data/business';
 import { HUNG_MS } from '#data/patient-request';
+import { SB_SESSION } from '#data/session';
 import { SETTINGS } from '#platform/build-settings';
 import { tell } from '#ui/dialogs';
 
@@ -32,7 +33,8 @@ export async function sendMail(mail: Mail): Promise<'' | MailFailure> {
     htmlBody: body.text,
     ...(attachment && { pdfBase64: attachment.base64, fileName: attachment.fileName }),
     fromName: (!fromProduct && BIZ.name) || 'Kestravon',
-    fromEmail: (!fromProduct && BIZ.email) || SETTINGS.SENDING_EMAIL,
+    // Until the business has an address, replies go to whoever wrote.
+    fromEmail: (!fromProduct && (BIZ.email || SB_SESSION?.user?.email)) || SETTINGS.SENDING_EMAIL,
     outbound: !fromProduct,
   };
   try {

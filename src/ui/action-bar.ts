@@ -16,6 +16,8 @@ export interface Action<T> {
   id?: string;
   /** Always shown without it. */
   when?: (record: T) => boolean;
+  /** What it does is under way already, started elsewhere. */
+  busy?: (record: T) => boolean;
   /** The button waits until what it returns has settled. */
   run: (record: T) => unknown;
 }
@@ -31,10 +33,10 @@ export function actionBar<T>(
     ${repeat(
       shown,
       (action) => `${key} ${actions.indexOf(action)}`,
-      ({ label, icon, look, id, run }) =>
+      ({ label, icon, look, id, busy, run }) =>
         html`<button
           type="button"
-          class="btn ${typeof look === 'function' ? look(record) : look}"
+          class="btn ${typeof look === 'function' ? look(record) : look} ${busy?.(record) ? 'busy' : ''}"
           id=${ifDefined(id)}
           @click=${(event: MouseEvent) => press(event, () => run(record))}
         >

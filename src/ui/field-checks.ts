@@ -14,14 +14,13 @@ interface ContactFieldParts {
   label: string;
   placeholder?: string;
   autocomplete?: string;
-  typed?: () => void;
 }
 
 const TYPES: Partial<Record<ContactCheck, string>> = { phone: 'tel', email: 'email' };
 
 /** A field for such a detail, with the keyboard that phones should offer for it. */
 export function contactField(check: ContactCheck, parts: ContactFieldParts): TemplateResult {
-  const { id, label, placeholder, autocomplete = 'off', typed } = parts;
+  const { id, label, placeholder, autocomplete = 'off' } = parts;
   const type = TYPES[check];
   return html`<label class="field">
     <span class="label">${label}</span>
@@ -32,7 +31,6 @@ export function contactField(check: ContactCheck, parts: ContactFieldParts): Tem
       inputmode=${ifDefined(type ? undefined : 'numeric')}
       autocomplete=${autocomplete}
       placeholder=${ifDefined(placeholder)}
-      @input=${typed}
     />${checkHint(check)}
   </label>`;
 }

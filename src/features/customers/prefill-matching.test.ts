@@ -27,6 +27,12 @@ test.each<[string, CustomerPrefill, string | null]>([
   ['the longest part', { customerName: 'Bayside Property Group Chermside' }, 'group'],
   ['a name in another script', { customerName: '李明' }, 'li'],
   ['nobody by a part of a word', { customerName: 'Joanne Reed' }, null],
+  [
+    'nobody by one word of their name when the address is another one',
+    { customerName: 'Ann Nguyen', senderEmail: 'ann.nguyen@gmail.com' },
+    null,
+  ],
+  ['one word of a name', { customerName: 'Ann Nguyen', senderEmail: 'ANN@gmail.com' }, 'ann'],
   ['nobody in another script', { customerName: '王' }, null],
   ['a colleague at the same firm', { senderEmail: 'jo@kelby.example' }, 'kelby'],
   ['a firm by its domain', { senderEmail: 'jo@harbourline.example' }, 'harbour'],

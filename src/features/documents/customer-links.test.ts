@@ -68,6 +68,24 @@ test('of two links that devices make at once, the one stands that the backend he
   expect(lists.docs[1]!.payToken).toBe('first');
 });
 
+test('a draft takes the next number when another invoice went out with its own', async () => {
+  const given = ['INV-001', 'INV-002'];
+  fetchDouble.mockImplementation(async (_address, { body }) => {
+    const { number } = JSON.parse(String(body)) as { number?: string };
+    return given.includes(number ?? '')
+      ? Response.json({ message: 'duplicate key … "vlm_approvals_number"' }, { status: 409 })
+      : new Response(null, { status: 201 });
+  });
+  expect(await ensureApprovalTokenSaved(invoice)).toBe(true);
+  expect(lists.docs[1]!.number).toBe('INV-003');
+
+  // Its PDF was shared offline: the customer knows it by that number.
+  hold('docs', [{ ...invoice, numberGiven: true }]);
+  expect(await ensureApprovalTokenSaved(lists.docs[0]!)).toBe(true);
+  expect(lists.docs[0]!.number).toBe('INV-001');
+  expect(toast).not.toHaveBeenCalled();
+});
+
 test('a link that finds no connection is registered later, unless its document is gone', async () => {
   fetchDouble.mockRejectedValue(new TypeError('Failed to fetch'));
   expect(await ensureApprovalTokenSaved(quote)).toBe('queued');

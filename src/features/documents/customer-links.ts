@@ -10,6 +10,7 @@ import { dataOwner, uidKey } from '#data/session';
 import { readText, writeText } from '#data/storage';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
+import { keepsNumber, numberAfter } from './doc-numbers';
 
 /** Whether the backend knows a link by now; `queued` when it couldn't be asked and will be later. */
 type Registered = boolean | 'queued';
@@ -18,6 +19,8 @@ const TOKEN_BYTES = 24;
 /** The person waits for it before anything is sent. */
 const ANSWER_LIMIT_MS = 20_000;
 const LONGEST_QUEUE = 200;
+/** What the backend names when a number has been given out. */
+const NUMBER_KEY = 'vlm_approvals_number';
 
 let _apqFlushing = false;
 
@@ -56,18 +59,31 @@ function tokenField({ type }: Doc): 'payToken' | 'approvalToken' {
 }
 
 function registerTokenOf(doc: Doc): Promise<Registered> {
-  const token = doc[tokenField(doc)] ?? '';
   return doc.type === 'invoice'
-    ? savePayToken(doc.id, token)
-    : saveApprovalToken(doc.id, token, doc);
+    ? savePayToken(doc)
+    : saveApprovalToken(doc.id, doc.approvalToken ?? '', doc);
 }
 
-function saveApprovalToken(quoteId: string, token: string, doc?: Doc): Promise<Registered> {
-  return register(quoteId, { token, status: 'pending', metadata: _approvalMeta(quoteId, doc) });
+async function saveApprovalToken(quoteId: string, token: string, doc?: Doc): Promise<Registered> {
+  const metadata = _approvalMeta(quoteId, doc);
+  return (await register(quoteId, { token, status: 'pending', metadata })) as Registered;
 }
 
-function savePayToken(docId: string, token: string): Promise<Registered> {
-  return register(docId, { token, status: 'pay', metadata: { kind: 'pay', doc_id: docId } });
+/**
+ * An invoice's number is given out with its link. The backend refuses one that another invoice has gone
+ * out with, and a draft takes the next; a number that somebody may know stays.
+ */
+async function savePayToken({ id, number, payToken = '' }: Doc): Promise<Registered> {
+  const link: Link = { token: payToken, status: 'pay', metadata: { kind: 'pay', doc_id: id } };
+  const registered = await register(id, { ...link, number });
+  if (registered !== 'taken') return registered;
+  const doc = find('docs', id);
+  // Whoever asked looks for the document again.
+  if (!doc) return true;
+  if (keepsNumber(doc)) return (await register(id, link)) as Registered;
+  // A pull may have given it another one meanwhile.
+  if (doc.number === number) amend('docs', id, { number: numberAfter(number) });
+  return savePayToken({ ...find('docs', id)!, payToken });
 }
 
 /** What the approval page shows until it has the quote itself. */
@@ -92,9 +108,10 @@ interface Link {
   token: string;
   status: 'pending' | 'pay';
   metadata: object;
+  number?: string;
 }
 
-async function register(docId: string, link: Link): Promise<Registered> {
+async function register(docId: string, link: Link): Promise<Registered | 'taken'> {
   // Links of the demo lead nowhere.
   if (_isDemoMode) return true;
   const owner = dataOwner();
@@ -123,9 +140,10 @@ async function register(docId: string, link: Link): Promise<Registered> {
       amend('docs', docId, { [field]: standing.token });
     return true;
   }
-  const reason = (await response.text()).slice(0, 80);
+  const reason = await response.text();
+  if (response.status === 409 && reason.includes(NUMBER_KEY)) return 'taken';
   const what = link.status === 'pay' ? 'Pay link' : 'Token';
-  toast(`${what} save failed: ${response.status} ${reason}`);
+  toast(`${what} save failed: ${response.status} ${reason.slice(0, 80)}`);
   return false;
 }
 

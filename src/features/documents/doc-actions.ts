@@ -22,7 +22,7 @@ import { duplicateDoc, markApproved, markSent, toInvoice } from './doc-lifecycle
 import { previewInApp } from './doc-preview';
 import { recipientOf } from './doc-recipient';
 import { scheduleFromQuote } from './schedule-approved';
-import { emailWithPDF } from './send-document';
+import { emailWithPDF, isLeaving } from './send-document';
 
 interface OpenDoc {
   doc: Doc;
@@ -73,7 +73,13 @@ export const DOC_ACTIONS: readonly Action<OpenDoc>[] = [
     run: ({ doc }) => scheduleFromQuote(doc.id),
   },
   { label: 'Invoice', when: isOpenQuote, run: ({ doc }) => toInvoice(doc.id) },
-  { label: sendLabel, icon: 'mail', look: 'gold', run: ({ doc }) => emailWithPDF(doc.id) },
+  {
+    label: sendLabel,
+    icon: 'mail',
+    look: 'gold',
+    busy: ({ doc }) => isLeaving(doc.id),
+    run: ({ doc }) => emailWithPDF(doc.id),
+  },
   { label: 'Preview', icon: 'eye', look: 'side', run: ({ doc }) => previewInApp(doc.id) },
   { label: 'Duplicate', icon: 'copy', look: 'side', run: ({ doc }) => duplicateDoc(doc.id) },
   {

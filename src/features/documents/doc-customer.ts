@@ -1,27 +1,18 @@
 /** The customer's part of the document form. */
-import { folded } from '#core/text';
-import { find } from '#data/records';
 import {
   autofillDoc,
+  docNameTyped,
   openDocClientPicker,
   syncDocClientBtn,
 } from '#features/records/customer-pickers';
 import { contactField } from '#ui/field-checks';
 import { control, element, html, type TemplateResult } from '#ui/paint';
 import { pickField } from '#ui/parts';
-import { draft } from './doc-draft';
 
 export function customerBlock(): TemplateResult {
   const onName = () => {
     syncDocClientBtn();
     _toggleSaveClientRow();
-  };
-  const onNameDone = () => {
-    letGoOfCustomer();
-    onName();
-  };
-  const onEmail = () => {
-    draft.emailTyped = true;
   };
   return html`
     ${pickField({ id: 'd-cust', label: 'Customer', icon: 'user', open: openDocClientPicker })}
@@ -37,11 +28,11 @@ export function customerBlock(): TemplateResult {
         autocomplete="off"
         placeholder="Name if not in list"
         @input=${onName}
-        @change=${onNameDone}
+        @change=${docNameTyped}
       />
     </label>
     <div class="doc-pair">
-      ${contactField('email', { id: 'd-cemail', label: 'Customer email', typed: onEmail })}
+      ${contactField('email', { id: 'd-cemail', label: 'Customer email' })}
       ${contactField('phone', { id: 'd-cphone', label: 'Customer phone' })}
       <label class="field">
         <span class="label">Client address</span>
@@ -56,24 +47,6 @@ export function customerBlock(): TemplateResult {
       <input type="checkbox" id="d-saveclient" /><span>Save to my clients</span>
     </label>
   `;
-}
-
-/** The controls that a picked customer's details stand in. */
-const DETAILS = { email: 'd-cemail', phone: 'd-cphone', address: 'd-caddr' } as const;
-
-/**
- * A typed name that isn't the picked customer's any more is somebody else's, and what was filled in
- * with that customer goes: the document must not reach them.
- */
-function letGoOfCustomer(): void {
-  const customer = find('custs', control('d-cust').value);
-  const typed = folded(control('d-cname').value);
-  if (!customer || !typed || typed === folded(customer.name)) return;
-  control('d-cust').value = '';
-  for (const [detail, id] of Object.entries(DETAILS)) {
-    const field = control(id);
-    if (field.value.trim() === customer[detail as keyof typeof DETAILS]) field.value = '';
-  }
 }
 
 /** Offers to save a customer only while a new one is typed. */

@@ -12,8 +12,8 @@ export const draft = {
   _docBundle: false,
   _docScope: '',
   _docSourceEmail: '',
-  /** Somebody typed the customer's address in this form. */
-  emailTyped: false,
+  /** The customer's address as the form opened with it. */
+  address: {} as Pick<Doc, 'custEmail' | 'custEmailTyped'>,
   /**
    * The saved document as it was when the form opened, every field of the form just as it was
    * shown (status and amount paid too); null for a new one. A field of `docFormFields()` that

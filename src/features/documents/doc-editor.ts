@@ -1,6 +1,7 @@
 /** Opens the quote and invoice form and adapts it to what is written there. */
 import { fmtShort, todayStr } from '#core/days';
 import { depositOf } from '#core/document-figures';
+import { docTotal, dollars, hasGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
 import { TRADE_SCOPES } from '#core/trades';
@@ -97,7 +98,8 @@ function fieldsOfJob(job: Job): Partial<Doc> {
   return {
     customerId: job.customerId,
     customerName: job.customerName || (cName(job.customerId) ?? ''),
-    custEmail: job.custEmail,
+    custEmail: recipientOf(job),
+    custEmailTyped: job.custEmailTyped,
     phone: job.phone,
     siteAddress: job.address,
     siteContact: job.siteContact,
@@ -150,7 +152,7 @@ function openForm(doc: Partial<Doc>, clientAddress = '', saved: Doc | null = nul
     _docBundle: Boolean(doc.bundle),
     _docScope: doc.scope ?? '',
     _docSourceEmail: doc.sourceEmail ?? '',
-    emailTyped: false,
+    address: { custEmail: doc.custEmail, custEmailTyped: doc.custEmailTyped },
     opened: null,
     opening: { madeFrom: '', savedAs: '' },
   } satisfies typeof draft);
@@ -189,7 +191,7 @@ export function docType(): void {
   paint('d-send', `Save & Send ${nameOf(type)}`);
   element('d-save').classList.toggle('gold', isBooking);
   paint('d-save', isBooking ? 'Add to Schedule' : 'Save & preview');
-  updateDepositDisplay();
+  drawTotals();
 }
 
 function isUnpricedVisit(): boolean {
@@ -202,9 +204,16 @@ export function saveFromSecondButton(): void {
   else saveAndPreviewDoc();
 }
 
-export function updateDepositDisplay(): void {
+export function drawTotals(): void {
   const depositRequired = control('d-deposit-req').checked;
   const priced = { items: draft.lineItems, gst: control('d-gst').value };
+  paint(
+    'd-total',
+    html`<div class="total">
+      <dt>Total${hasGst(priced) ? ' with GST' : ''}</dt>
+      <dd>${dollars(docTotal(priced))}</dd>
+    </div>`,
+  );
   const deposit = depositOf({ type: 'quote', depositRequired, ...priced });
   element('d-deposit').hidden = !depositRequired;
   paint('d-deposit', `Deposit required: $${fmtMoney(deposit)}`);

@@ -14,6 +14,7 @@ import { BIZ } from '#data/business';
 import { find } from '#data/records';
 import { generatePhotoGalleryLink } from '#features/photos/photo-gallery-link';
 import { _docLicences } from '#features/settings/licences';
+import { bankAccount } from './bank-account';
 import { approvalURL, payURL } from './customer-links';
 import {
   block,
@@ -31,6 +32,7 @@ import {
   table,
   WARM_TINT,
 } from '#services/mail-parts';
+import { billedName } from './doc-recipient';
 
 export function letterhead(): Markup[] {
   const muted = 'margin:4px 0 0;font-size:13px;color:#3f3310';
@@ -78,7 +80,7 @@ export function greeting(doc: Doc): Markup[] {
     doc.type === 'invoice'
       ? 'Please find your invoice attached for recent works completed. We truly appreciate your business.'
       : 'Please find your quote attached for the requested works. We would love the opportunity to carry out this work for you.';
-  return [line(`Hi ${doc.customerName || 'there'},`, 'margin:0 0 12px'), line(text)];
+  return [line(`Hi ${billedName(doc) || 'there'},`, 'margin:0 0 12px'), line(text)];
 }
 
 /** What the customer can do at once. */
@@ -124,7 +126,8 @@ export function depositBox(doc: Doc): MarkupValue {
     line('50% Deposit Required', `font-size:13px;color:${GOLD_TEXT};${CAPITALS}`),
     line(dollars(deposit), 'margin:6px 0;font-size:26px;font-weight:bold'),
     line('Required before work begins', 'margin:0 0 12px'),
-    BIZ.bank && [bankDetails(`${doc.number} deposit`), details(['PayID', BIZ.payid])],
+    bankDetails(`${doc.number} deposit`),
+    details(['PayID', BIZ.payid]),
   ];
   return table(
     row(content, 'padding:16px;font-size:15px'),
@@ -133,14 +136,15 @@ export function depositBox(doc: Doc): MarkupValue {
 }
 
 export function howToPay(doc: Doc): MarkupValue {
-  if (doc.type !== 'invoice' || !(BIZ.bank || BIZ.payid)) return '';
+  const bank = bankDetails(doc.number);
+  if (doc.type !== 'invoice' || !(bank || BIZ.payid)) return '';
   const heading = (text: string): Markup => line(text, 'margin:0 0 6px;font-weight:bold');
   return table(
     [
       row('How to Pay', `padding:10px 16px;background:${GOLD};font-size:13px;${CAPITALS}`),
       row(
         [
-          BIZ.bank && block([heading('Bank Transfer'), bankDetails(doc.number)]),
+          bank && block([heading('Bank Transfer'), bank]),
           BIZ.payid && block([heading('PayID'), line(BIZ.payid)]),
         ],
         'padding:16px;font-size:15px',
@@ -150,14 +154,9 @@ export function howToPay(doc: Doc): MarkupValue {
   );
 }
 
-function bankDetails(reference: string): Markup {
-  return details(
-    ['Bank', BIZ.bank],
-    ['Name', BIZ.accName],
-    ['BSB', BIZ.bsb],
-    ['AC#', BIZ.acc],
-    ['Ref', reference],
-  );
+function bankDetails(reference: string): Markup | '' {
+  const account = bankAccount();
+  return account.length ? details(...account, ['Ref', reference]) : '';
 }
 
 export function review(): MarkupValue {

@@ -144,14 +144,23 @@ test.each<{ doc: Partial<Doc>; says: string[]; never: string[] }>([
   for (const part of never) expect(text).not.toContain(part);
 });
 
-test('bank details come with a deposit only when there is a bank', () => {
-  const quote: Partial<Doc> = { type: 'quote', depositRequired: true, depositAmount: 1 };
-  BIZ.payid = '0400 000 000';
-  expect(textOf(mail(quote))).toMatch(/\$165\.00 Required before work begins (?!Ref|PayID)/);
-  BIZ.bank = 'Reef Bank';
-  expect(textOf(mail(quote))).toContain(
-    'begins Bank: Reef Bank Ref: INV-001 deposit PayID: 0400 000 000',
-  );
+test.each([
+  [{}, ''],
+  [{ payid: '0400 000 000' }, 'PayID: 0400 000 000'],
+  [{ acc: '1234', payid: '0400' }, 'AC#: 1234 Ref: INV-001 deposit PayID: 0400'],
+])('a business with %o asks for its deposit there', (settings, ways) => {
+  Object.assign(BIZ, settings);
+  const text = textOf(mail({ type: 'quote', depositRequired: true }));
+  expect(/Required before work begins (.*?) ?Grove Plumbing/.exec(text)?.[1]).toBe(ways);
+  expect(textOf(mail({})).includes('How to Pay')).toBe(ways !== '');
+});
+
+test('a saved customer is greeted by the name that they have now', () => {
+  hold('custs', [{ id: 'c_1', name: 'Anna Hill' }]);
+  const doc = { ...invoice, customerId: 'c_1' };
+  expect(textOf(mail(doc))).toContain('Hi Anna Hill,');
+  expect(emailBody(doc, 300, 30, 330)).toContain('Hi Anna Hill,');
+  hold('custs', []);
 });
 
 test('the gallery shows each uploaded photo of job and document once', () => {

@@ -18,13 +18,14 @@ import {
   letterhead,
   review,
 } from './doc-email-parts';
+import { billedName } from './doc-recipient';
 
 /** The plain twin of the branded e-mail, for share sheets and mail links. */
 export function emailBody(doc: Doc, _subtotal: number, _gst: number, total: number): string {
   const invoice = doc.type === 'invoice';
   const { approvalToken = '' } = withApprovalToken(doc);
   return [
-    `Hi ${doc.customerName || 'there'},`,
+    `Hi ${billedName(doc) || 'there'},`,
     '',
     invoice
       ? 'Please find your invoice attached for recent works completed.'

@@ -5,6 +5,7 @@ import type { Doc, DocStatus, DocType, Draft } from '#core/types';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { control } from '#ui/paint';
 import { draft } from './doc-draft';
+import { isChosenAddress } from './doc-recipient';
 
 const TEXTS = {
   customerName: 'd-cname',
@@ -63,13 +64,16 @@ export function docFormFields(): Draft<Partial<Doc>> & { type: DocType } {
           visitDuration: control('d-visit-duration').value,
           depositRequired: control('d-deposit-req').checked,
         };
+  const customerId = control('d-cust').value || null;
+  const texts = readTexts(TEXTS);
   return {
     type,
     date: control('d-date').value,
-    customerId: control('d-cust').value || null,
+    customerId,
     jobId: control('d-jobid').value || null,
     gst: control('d-gst').value,
-    ...readTexts(TEXTS),
+    ...texts,
+    custEmailTyped: isChosenAddress({ ...texts, customerId }, draft.address),
     items: structuredClone(draft.lineItems),
     photos: [...draft._docPhotos],
     bundle: draft._docBundle,

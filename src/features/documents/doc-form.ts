@@ -10,7 +10,7 @@ import { control, html, type TemplateResult } from '#ui/paint';
 import { pickField, screen } from '#ui/parts';
 import { customerBlock } from './doc-customer';
 import { draft } from './doc-draft';
-import { docType, saveFromSecondButton, updateDepositDisplay } from './doc-editor';
+import { docType, saveFromSecondButton, drawTotals } from './doc-editor';
 import { lineItemsBlock } from './doc-lines';
 import { docPhotosBlock } from './doc-photos';
 import { calculatorScreen } from './price-calculator';
@@ -110,7 +110,7 @@ function priceBlock(): TemplateResult {
   return html`<div class="doc-pair">
       <label class="field">
         <span class="label">GST</span>
-        <select id="d-gst" @change=${updateDepositDisplay}>
+        <select id="d-gst" @change=${drawTotals}>
           <option value="0">No GST</option>
           <option value="10">Include GST (10%)</option>
         </select>
@@ -141,7 +141,7 @@ function priceBlock(): TemplateResult {
     </label>
     <div id="d-deposit-row">
       <label class="switch">
-        <input type="checkbox" id="d-deposit-req" @change=${updateDepositDisplay} />
+        <input type="checkbox" id="d-deposit-req" @change=${drawTotals} />
         <span>Require 50% deposit to start work</span>
       </label>
       <p class="notice gold" id="d-deposit"></p>

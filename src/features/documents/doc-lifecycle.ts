@@ -28,6 +28,7 @@ const SCHEDULE_DELAY_MS = 400;
 
 /** What belongs to one document alone: its links, its events and its accounting identity. */
 const LIFECYCLE = [
+  'numberGiven',
   'approvalToken',
   'payToken',
   'approvedAt',

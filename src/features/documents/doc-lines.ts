@@ -20,7 +20,8 @@ export function lineItemsBlock(): TemplateResult {
     <div class="doc-buttons">
       <button type="button" class="btn" @click=${addLI}>+ Add Line</button>
       <button type="button" class="btn" @click=${openProductPicker}>Saved Items</button>
-    </div>`;
+    </div>
+    <dl class="totals" id="d-total"></dl>`;
 }
 
 /** Its id tells it from a line of the same words that somebody else adds. */

@@ -1,7 +1,10 @@
 /** What a saved form means for a document's money: the payments behind it and its status. */
+import { _localDay, todayStr } from '#core/days';
 import { SETTLEMENT, standingPayments } from '#core/document-figures';
 import { docTotal, isSettled, shownTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
+import { isCharge } from '#core/payment-methods';
+import { grouped } from '#core/records';
 import type { Doc, Draft, Payment } from '#core/types';
 import { _who } from '#data/session';
 
@@ -49,31 +52,69 @@ function isCovered(invoice: Doc): boolean {
 
 /**
  * Listed payments are never changed: an entry of its own corrects one, on that payment's day. So a
- * payment that never came, or a typing error, leaves no trace in any quarter's income.
+ * payment that never came, or a typing error, leaves no trace in any quarter's income. What comes on top
+ * of all that is new money, and counts today.
  */
 function correctPayments(doc: Draft<Doc>, before: Doc | null): void {
   const paid = toNumber(doc.amountPaid);
   const more = toCents(paid - toNumber(before?.amountPaid));
+  // What had come in before the invoice was written has no day of its own.
+  if (more === 0 || !before) return;
   const { payments = [] } = doc;
-  if (more === 0 || !payments.length) return;
-  // The latest first.
-  const standing = standingPayments(payments).toReversed();
-  const listed = standing.reduce((sum, { amount }) => sum + toNumber(amount), 0);
-  const corrections: Payment[] = [];
-  if (more > 0) {
-    const [latest] = standing;
-    if (latest) corrections.push({ ...latest, amount: more });
-  } else {
-    // What was paid beyond the listed payments goes first.
-    let excess = toCents(listed - paid);
-    for (const payment of standing) {
-      const taken = Math.min(excess, toNumber(payment.amount));
-      if (taken > 0) corrections.push({ ...payment, amount: -taken });
-      excess = toCents(excess - taken);
-    }
+  const corrections = more > 0 ? givenBack(payments, more) : takenOff(payments, paid);
+  const rest = toCents(more - sumOf(corrections));
+  if (corrections.length) {
+    const entries = corrections.map((entry) => ({ ...entry, id: correctionId(entry, payments) }));
+    doc.payments = [...payments.map(corrected), ...entries];
   }
-  const entries = corrections.map((entry) => ({ ...entry, id: correctionId(entry, payments) }));
-  doc.payments = [...payments.map(corrected), ...entries];
+  if (rest <= 0) return;
+  // Two people may type the same money in: under one id it's there once.
+  const id = isCovered(doc) ? settlementId(doc) : `typed_${payments.length}`;
+  const received = { id, amount: rest, date: new Date().toISOString(), method: 'other' };
+  doc.payments = [...(doc.payments ?? []), received];
+}
+
+/** What takes payments down to what was paid, the latest first. */
+function takenOff(payments: readonly Payment[], paid: number): Payment[] {
+  const standing = standingPayments(payments);
+  // What was paid beyond the listed payments goes first.
+  let excess = toCents(sumOf(standing) - paid);
+  const corrections: Payment[] = [];
+  for (const payment of standing.toReversed()) {
+    const taken = Math.min(excess, toNumber(payment.amount));
+    if (taken > 0) corrections.push({ ...payment, amount: -taken });
+    excess = toCents(excess - taken);
+  }
+  return corrections;
+}
+
+/** How much of an amount undoes earlier corrections, or corrects the last payment on its own day. */
+function givenBack(payments: readonly Payment[], amount: number): Payment[] {
+  let left = amount;
+  const corrections: Payment[] = [];
+  const each = [...grouped(payments, ({ date, method }) => `${date} ${method}`).values()];
+  for (const entries of each) {
+    const { date, method } = entries[0]!;
+    const sums = entries.map((_, place) => sumOf(entries.slice(0, place + 1)));
+    const isOfToday = entries === each.at(-1) && _localDay(date) === todayStr();
+    const missing = isOfToday ? left : toCents(Math.max(...sums) - sums.at(-1)!);
+    const back = Math.min(left, missing);
+    if (back > 0) corrections.push({ date, method, amount: back });
+    left = toCents(left - back);
+  }
+  return corrections;
+}
+
+function sumOf(payments: readonly Payment[]): number {
+  return payments.reduce((sum, { amount }) => sum + toNumber(amount), 0);
+}
+
+/**
+ * What settles an invoice comes in once. Two people may note it before they hear of each other: under
+ * one id it's one payment.
+ */
+export function settlementId({ payments = [] }: Doc): string {
+  return `${SETTLEMENT}${payments.length}`;
 }
 
 /**
@@ -92,6 +133,12 @@ export function correctionId({ date, method }: Payment, payments: readonly Payme
 function corrected(payment: Draft<Payment>): Draft<Payment> {
   const { id, date, method } = payment;
   return id?.startsWith(SETTLEMENT) ? { ...payment, id: `was_${date}_${method}` } : payment;
+}
+
+/** The card payments that a saved form has taken off: the customer has been charged all the same. */
+export function forgottenCharges({ payments = [] }: Doc, before: Doc | null): Payment[] {
+  const added = payments.slice(before?.payments?.length ?? 0);
+  return added.filter(({ amount, method }) => toNumber(amount) < 0 && isCharge(method));
 }
 
 /**

@@ -12,6 +12,7 @@ import { _docLicences } from '#features/settings/licences';
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { eventTime } from './activity-log';
+import { bankAccount } from './bank-account';
 import { savedCustomer } from './doc-recipient';
 
 /** `job` is the job that the document is linked to, while that exists. */
@@ -170,13 +171,8 @@ function howToPay({ number }: Doc): Paintable {
 
 /** Where money can go; what the business hasn't set leaves no label behind. */
 function payColumns(heading: string, reference: string): Paintable {
-  const { bank, accName, bsb, acc, payid } = BIZ;
-  const account = [
-    bank && `Bank: ${bank}`,
-    accName && `Name: ${accName}`,
-    bsb && `BSB: ${bsb}`,
-    acc && `AC#: ${acc}`,
-  ].filter(Boolean);
+  const { payid } = BIZ;
+  const account = bankAccount().map(([label, text]) => `${label}: ${text}`);
   if (!account.length && !payid) return nothing;
   return html`<div class="paper-pay">
     ${account.length ? payColumn('bank', heading, [...account, `Ref: ${reference}`]) : nothing}

@@ -17,6 +17,7 @@ import {
   type Sheet,
 } from '#services/pdf-page';
 import { type Colour, type Look, write } from '#services/pdf-text';
+import { bankAccount } from './bank-account';
 
 const BANK_COLUMN = 19;
 const PAYID_COLUMN = 95;
@@ -57,7 +58,7 @@ export function deposit(sheet: Sheet, doc: Doc): void {
     colour: INK,
   });
   sheet.y += 28;
-  if (!BIZ.bank && !BIZ.acc && !BIZ.payid) return;
+  if (!bankAccount().length && !BIZ.payid) return;
   askFor(sheet, 40);
   write(pdf, 'How to pay deposit', left, sheet.y, { size: 9, style: 'bold', colour: INK });
   paymentDetails(sheet, `${doc.number} deposit`);
@@ -81,7 +82,7 @@ export function howToPay(sheet: Sheet, doc: Doc): void {
 /** Where to pay, under a rule. What the business hasn't set leaves no label behind. */
 function paymentDetails(sheet: Sheet, reference: string): void {
   const { pdf } = sheet;
-  const { bank, accName, bsb, acc, payid } = BIZ;
+  const { payid } = BIZ;
   sheet.y += 6;
   rule(sheet, sheet.y, RULE_GREY);
   sheet.y += 6;
@@ -93,19 +94,12 @@ function paymentDetails(sheet: Sheet, reference: string): void {
     write(pdf, 'Phone number:', PAYID_COLUMN, sheet.y + 5, label);
     write(pdf, payid, PAYID_COLUMN, sheet.y + 10, value);
   }
-  const rows = [
-    ['Bank: ', bank],
-    ['Name: ', accName],
-    ['BSB: ', bsb],
-    ['AC#: ', acc],
-    ['Ref#: ', reference],
-  ].filter(([, text]) => text);
-  // A reference alone pays nothing.
-  if (rows.length > 1) {
+  const account = bankAccount();
+  if (account.length) {
     write(pdf, 'Bank deposit', BANK_COLUMN, sheet.y, heading);
-    for (const [place, [name, text]] of rows.entries()) {
+    for (const [place, [name, text]] of [...account, ['Ref#', reference]].entries()) {
       const y = sheet.y + 5 + 4.5 * place;
-      write(pdf, name, BANK_COLUMN, y, label);
+      write(pdf, `${name}: `, BANK_COLUMN, y, label);
       write(pdf, text, BANK_COLUMN + 14, y, { ...value, width: PAYID_COLUMN - BANK_COLUMN - 16 });
     }
   }

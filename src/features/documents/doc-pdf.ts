@@ -29,6 +29,7 @@ import type { jsPDF } from 'jspdf';
 import { approvalURL } from './customer-links';
 import { lineTable, scopeOfWork } from './doc-pdf-lines';
 import { deposit, howToPay, paymentsReceived } from './doc-pdf-payment';
+import { billedName } from './doc-recipient';
 
 /** The square that the logo has at the top left, in mm. */
 const LOGO_SIZE = 24;
@@ -144,7 +145,7 @@ function billTo(sheet: Sheet, doc: Doc): void {
     sheet.y += height;
   };
   line('Bill to', 4, { size: 8, style: 'bold', colour: LABEL_GREY });
-  const name = customer?.name || doc.customerName;
+  const name = billedName(doc);
   if (name) line(name, 5, { size: 10, style: 'italic', colour: INK, width: sheet.width });
   const body: Look = { size: 9, colour: BODY_GREY, width: sheet.width };
   const address = customer?.address ?? '';

@@ -1,11 +1,13 @@
 /** What stands around sending a document: its preview, its PDF, and the checks before and after. */
 import { guarded, messageOf } from '#core/guard';
 import type { Markup } from '#core/markup';
-import { docSubtotal, docTotal, shownGst } from '#core/money';
+import { docSubtotal, docTotal, dollars, shownGst } from '#core/money';
 import type { Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
-import { find, put } from '#data/records';
+import { amend, find, put } from '#data/records';
 import { _who } from '#data/session';
+import { railJobForDoc } from '#features/rail/manager-reports';
+import { railCreds } from '#features/rail/rail-connections';
 import { openPdf } from '#services/pdf-file';
 import { type Action, actionBar } from '#ui/action-bar';
 import { ask } from '#ui/dialogs';
@@ -14,6 +16,7 @@ import { toast } from '#ui/message-bar';
 import { html, paint, repeat, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
+import { refreshShown } from '#ui/shown-record';
 import { markLinkedJobInvoiced } from './billed-work';
 import { ensureApprovalTokenSaved } from './customer-links';
 import { editDoc } from './doc-editor';
@@ -21,7 +24,9 @@ import { buildHtmlEmail } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { recipientOf } from './doc-recipient';
 import { missingDetails } from './missing-details';
-import { emailWithPDF } from './send-document';
+import { emailWithPDF, isLeaving } from './send-document';
+
+const PREVIEW = 'm-pdfprev';
 
 /** Notes that a draft has gone out. Sent again, a document keeps the stamps of its first time. */
 export function autoMarkSent(docId: string): void {
@@ -33,30 +38,35 @@ export function autoMarkSent(docId: string): void {
   guarded('job of a sent invoice', () => markLinkedJobInvoiced(sent));
 }
 
-/** Goes on at once when the customer gets to see a photo, else only if the owner says so. */
-export function checkPhotosWarning(doc: Doc, goOn: (doc: Doc) => void): void {
+/**
+ * Goes on at once when the customer gets to see a photo, else only if the owner says so. Who waits for what
+ * it returns waits for all that follows.
+ */
+export function checkPhotosWarning(doc: Doc, goOn: (doc: Doc) => unknown): unknown {
   const job = find('jobs', doc.jobId);
-  if (doc.photos?.length || job?.photos?.length) goOn(doc);
-  else void askForPhotos(doc, goOn);
+  const hasPhotos = doc.photos?.length || job?.photos?.length;
+  return hasPhotos ? goOn(doc) : askForPhotos(doc, goOn);
 }
 
 /** A pull may change or delete the record while the question is open. */
-async function askForPhotos(doc: Doc, goOn: (doc: Doc) => void): Promise<void> {
+async function askForPhotos(doc: Doc, goOn: (doc: Doc) => unknown): Promise<void> {
   const isSaved = !!find('docs', doc.id);
+  const to = railJobForDoc(doc) ? railCreds()?.name || 'your PM' : recipientOf(doc);
   const question = [
     `No photos attached to this ${doc.type === 'invoice' ? 'invoice' : 'quote'}.`,
     'Photos help show the customer what work was done.',
+    `It’s for ${dollars(docTotal(doc))}${to && ` and goes to ${to}`}.`,
     'Send anyway?',
   ];
   if (!(await ask(question.join('\n\n'), { yes: 'Send' }))) return;
   const current = isSaved ? find('docs', doc.id) : doc;
-  if (current) goOn(current);
+  if (current) await goOn(current);
   else toast('Document not found');
 }
 
 export function previewScreen(): TemplateResult {
   return screen({
-    id: 'm-pdfprev',
+    id: PREVIEW,
     title: '',
     titleId: 'pdfprev-title',
     body: html`<div id="pdfprev-body"></div>`,
@@ -70,20 +80,23 @@ const PREVIEW_ACTIONS: readonly Action<Doc>[] = [
     icon: 'mail',
     look: 'gold',
     when: hasAddress,
-    run: ({ id }) => leavePreview(() => emailWithPDF(id)),
+    busy: ({ id }) => isLeaving(id),
+    run: async ({ id }) => {
+      if ((await emailWithPDF(id)) && previewedId === id) closeScreen(PREVIEW);
+    },
   },
   {
     label: 'Share PDF file',
     look: 'wide',
     when: hasAddress,
-    run: ({ id }) => leavePreview(() => previewPDF(id)),
+    run: ({ id }) => sharePDF(id),
   },
   {
     label: 'Share / Save PDF',
     icon: 'upload',
     look: 'gold',
     when: (doc) => !hasAddress(doc),
-    run: ({ id }) => leavePreview(() => previewPDF(id)),
+    run: ({ id }) => sharePDF(id),
   },
   {
     label: 'Add email to send',
@@ -98,10 +111,13 @@ function hasAddress(doc: Doc): boolean {
   return recipientOf(doc) !== '';
 }
 
-function leavePreview(next: () => Promise<void>): Promise<void> {
-  closeScreen('m-pdfprev');
-  return next();
+function sharePDF(docId: string): Promise<void> {
+  closeScreen(PREVIEW);
+  return previewPDF(docId);
 }
+
+/** The document that the preview was opened on last. */
+let previewedId = '';
 
 /** Shows a document as the customer's e-mail will show it. */
 export function previewInApp(docId: string): void {
@@ -110,17 +126,27 @@ export function previewInApp(docId: string): void {
     toast('Document not found');
     return;
   }
+  previewedId = docId;
+  if (drawPreview(doc)) openScreen(PREVIEW);
+}
+
+/** Keeps an open preview in step: what its customer would miss is added from there. */
+export function refreshPreview(): void {
+  refreshShown(PREVIEW, find('docs', previewedId), drawPreview, 'document');
+}
+
+function drawPreview(doc: Doc): boolean {
   let email: Markup;
   try {
     email = buildHtmlEmail(doc, docSubtotal(doc), shownGst(doc), docTotal(doc));
   } catch (failure) {
     toast(`Preview error: ${messageOf(failure)}`);
-    return;
+    return false;
   }
   paint('pdfprev-title', `${doc.type === 'invoice' ? 'Invoice' : 'Quote'} ${doc.number}`);
   paint('pdfprev-body', html`${missingDetails(doc)} ${emailFrame(email)}`);
   paint('pdfprev-foot', actionBar(PREVIEW_ACTIONS, doc, doc.id));
-  openScreen('m-pdfprev');
+  return true;
 }
 
 /**
@@ -140,7 +166,7 @@ function emailFrame(email: Markup): TemplateResult {
 
 /** Leaves the screens that lie over the editor and shows the field that is missing. */
 function addEmailToDoc(docId: string): void {
-  closeScreen('m-pdfprev');
+  closeScreen(PREVIEW);
   closeScreen('m-docd');
   editDoc(docId);
   flashField('d-cemail');
@@ -163,6 +189,8 @@ export async function previewPDF(docId: string): Promise<void> {
   if (secured === 'queued') {
     toast("No connection — approval link will go live when you're back online.");
   }
+  // Whoever gets the file knows the document by its number.
+  if (!doc.numberGiven) amend('docs', docId, { numberGiven: true });
   try {
     await openPDF(doc);
   } catch (failure) {

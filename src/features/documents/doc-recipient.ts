@@ -1,10 +1,15 @@
-import type { Customer, Doc } from '#core/types';
+import type { Customer, Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
 import { isMailAddress } from '#services/mail';
 
+/** What a job or a document says of whom its mail goes to. */
+type Addressed = Partial<
+  Pick<Doc | Job, 'customerId' | 'customerName' | 'custEmail' | 'custEmailTyped'>
+>;
+
 /** The saved customer whom a document is for, also when it knows only the name. */
-export function savedCustomer({ customerId, customerName }: Doc): Customer | undefined {
+export function savedCustomer({ customerId, customerName }: Addressed): Customer | undefined {
   const name = String(customerName ?? '').toLowerCase();
   return (
     find('custs', customerId) ??
@@ -14,14 +19,28 @@ export function savedCustomer({ customerId, customerName }: Doc): Customer | und
   );
 }
 
+/** Whom a document is made out to: a saved customer by the name that they have now. */
+export function billedName({ customerId, customerName }: Doc): string {
+  return find('custs', customerId)?.name || customerName || '';
+}
+
 /**
- * Where a document goes by e-mail; '' when no address is known. An address that somebody chose for
- * the document holds; one that was only filled in follows the saved customer. A name alone comes
+ * Where a job's or document's mail goes; '' when no address is known. An address that somebody chose for
+ * it holds; one that was only filled in follows the saved customer. A name alone comes
  * last: it may be a namesake's.
  */
-export function recipientOf(doc: Doc): string {
-  const saved = find('custs', doc.customerId)?.email;
-  const own = doc.custEmail;
-  const choices = doc.custEmailTyped ? [own, saved] : [saved, own];
-  return [...choices, savedCustomer(doc)?.email].find(isMailAddress)?.trim() ?? '';
+export function recipientOf(record: Addressed): string {
+  const saved = find('custs', record.customerId)?.email;
+  const own = record.custEmail;
+  const choices = record.custEmailTyped ? [own, saved] : [saved, own];
+  return [...choices, savedCustomer(record)?.email].find(isMailAddress)?.trim() ?? '';
+}
+
+/**
+ * Whether somebody chose the address that a form holds by now. `shown` is what the form opened with. One
+ * that came with the saved customer goes on following them.
+ */
+export function isChosenAddress({ custEmail, customerId }: Addressed, shown: Addressed): boolean {
+  if (custEmail === (shown.custEmail ?? '')) return Boolean(shown.custEmailTyped);
+  return isMailAddress(custEmail) && custEmail !== find('custs', customerId)?.email;
 }

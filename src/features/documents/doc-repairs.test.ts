@@ -48,6 +48,7 @@ test('numbers that have gone out, or only look alike, stay', () => {
   hold('docs', [
     doc('d_1', 'INV-042', 'sent'),
     { ...doc('d_2', 'INV-042'), status: undefined },
+    { ...doc('d_7', 'INV-042'), numberGiven: true },
     doc('d_3', 'QT-12'),
     doc('d_4', 'QT-012'),
     doc('d_5', 'My own'),

@@ -7,7 +7,6 @@ import { guarded } from '#core/guard';
 import { docTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import { grouped } from '#core/records';
-import { firstPart } from '#core/text';
 import type { Doc, Job, Payment, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
@@ -15,7 +14,7 @@ import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { advanceSeries } from '#features/jobs/job-series';
 import { isProgressPayment } from './billed-work';
 import { correctionId } from './doc-money';
-import { counter } from './doc-start';
+import { keepsNumber, numberAfter } from './doc-numbers';
 
 /**
  * Ties quotes to the invoice that bills them: one that was deleted and came back, since somebody was
@@ -86,12 +85,11 @@ export function repairDocNumberClashes(): void {
   const numbered = lists.docs.filter(({ number = '' }) => /^[A-Z]+-\d+$/.test(number));
   for (const [number, group] of grouped(numbered, (doc) => doc.number)) {
     if (group.length < 2) continue;
-    const drafts = group.filter(({ status }) => status === 'draft');
+    const drafts = group.filter((doc) => !keepsNumber(doc));
     const issued = drafts.length < group.length;
     drafts.sort((a, b) => _docCreatedTs(a) - _docCreatedTs(b));
-    const prefix = firstPart(number, '-');
     for (const { id } of issued ? drafts : drafts.slice(1)) {
-      amend('docs', id, { number: `${prefix}-${counter(prefix)}` });
+      amend('docs', id, { number: numberAfter(number) });
     }
   }
 }

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { draftOf } from '#core/record-versions';
 import type { Doc, Job, LineItem } from '#core/types';
+import { BIZ } from '#data/business';
 import { hold, lists } from '#data/lists';
 import { _pqDel } from '#features/photos/photo-queue';
-import { ask } from '#ui/dialogs';
+import { ask, tell } from '#ui/dialogs';
 import { draft } from './doc-draft';
 import { docFormFields } from './doc-fields';
-import { recipientOf } from './doc-recipient';
+import { previewInApp } from './doc-preview';
 import { delDoc, saveAndSendDoc, saveDoc } from './doc-save';
 import { emailWithPDF } from './send-document';
 
@@ -19,7 +20,6 @@ vi.mock('#ui/paint', async (original) => ({
 vi.mock('#ui/screens', () => ({ _screenStack: [], closeScreen: vi.fn() }));
 vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
 vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
-vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
 vi.mock('#features/photos/photo-queue', () => ({ _pqDel: vi.fn() }));
 vi.mock('#features/jobs/job-status', () => ({
   setJobStatus: (job: Job, status: Job['status']) => {
@@ -31,6 +31,7 @@ vi.mock('#features/jobs/job-status', () => ({
 }));
 vi.mock('./customer-links', () => ({ generateApprovalToken: () => 'token' }));
 vi.mock('./doc-fields', () => ({ docFormFields: vi.fn() }));
+vi.mock('./doc-preview', () => ({ previewInApp: vi.fn() }));
 vi.mock('./send-document', () => ({ emailWithPDF: vi.fn() }));
 
 const labour: LineItem = { id: 'l_1', desc: 'Labour', qty: '1', price: '100' };
@@ -93,6 +94,9 @@ test('a save keeps all that reached the document while its form was open', () =>
   });
 });
 
+const NOW = new Date().toISOString();
+const TODAY = expect.stringContaining(NOW.slice(0, 10));
+
 test.each<{
   what: string;
   opened?: Partial<Doc>;
@@ -104,7 +108,7 @@ test.each<{
   {
     what: 'Paid with part of the money',
     form: { status: 'paid', amountPaid: 30 },
-    saved: { status: 'paid', amountPaid: 100, payments: [{ amount: 70, method: 'other' }] },
+    saved: { status: 'paid', amountPaid: 100, payments: [{ amount: 30 }, { amount: 70 }] },
   },
   {
     what: 'all of the money',
@@ -143,6 +147,32 @@ test.each<{
       amountPaid: 45,
       payments: [{ amount: 100 }, { amount: -60 }, { amount: 5, date: '2026-02-04' }],
     },
+  },
+  {
+    what: 'more than was corrected: the rest has come in today',
+    opened: {
+      status: 'sent',
+      amountPaid: 40,
+      payments: [
+        { amount: 50, date: '2026-02-04' },
+        { amount: -10, date: '2026-02-04' },
+      ],
+    },
+    form: { amountPaid: 80 },
+    saved: {
+      status: 'sent',
+      payments: [{}, {}, { amount: 10, date: '2026-02-04' }, { amount: 30, date: TODAY }],
+    },
+  },
+  {
+    what: 'another amount on the day of the payment',
+    opened: {
+      status: 'sent',
+      amountPaid: 40,
+      payments: [{ amount: 40, date: NOW, method: 'tap' }],
+    },
+    form: { amountPaid: 45 },
+    saved: { payments: [{ amount: 40 }, { amount: 5, date: NOW, method: 'tap' }] },
   },
   {
     what: 'Sent after it was paid by mistake',
@@ -217,17 +247,12 @@ test('an approval holds for the price that the customer approved', () => {
   expect(edit({ ...quote, approvedExternal: false }, { items: dearer }).status).toBe('approved');
 });
 
-test.each<{ what: string; form: Partial<Doc>; typed: boolean }>([
-  { what: 'filled in with the customer', form: { custEmail: 'anna@reed.example' }, typed: false },
-  { what: 'typed', form: { custEmail: 'site@reed.example' }, typed: true },
-  { what: 'no address at all', form: { custEmail: 'ask Anna' }, typed: false },
-])('an address that is $what', ({ form, typed }) => {
-  hold('custs', [{ id: 'c_1', name: 'Anna', email: 'anna@reed.example' }]);
-  draft.emailTyped = typed;
-  const quote = edit(null, { customerId: 'c_1', ...form });
-  expect(Boolean(quote.custEmailTyped)).toBe(typed);
-  hold('custs', [{ id: 'c_1', name: 'Anna', email: 'new@reed.example' }]);
-  expect(recipientOf(quote)).toBe(typed ? 'site@reed.example' : 'new@reed.example');
+test('a card payment that is taken off is named: the customer was still charged', () => {
+  const payments = [{ amount: 100, date: '2026-02-04', method: 'stripe' }];
+  edit({ ...invoice, status: 'paid', amountPaid: 100, payments }, { status: 'sent' });
+  expect(tell).toHaveBeenCalledExactlyOnceWith(
+    expect.stringMatching(/^INV-001 .* card payment of \$100\.00 from Wed 4 Feb 2026/),
+  );
 });
 
 test('a photo that was taken off gives up its bytes with the save', () => {
@@ -276,9 +301,25 @@ test('a line from a crew phone without a price is saved but not sent', () => {
   edit(null, {});
   saveAndSendDoc();
   expect(emailWithPDF).not.toHaveBeenCalled();
+});
+
+test('what a customer will miss is seen before the document goes: a missing name each time', () => {
   draft.lineItems = [];
-  saveAndSendDoc();
-  expect(emailWithPDF).toHaveBeenCalledTimes(1);
+  const outcomes = [{}, { name: 'Reed' }, { name: '', abn: '1' }, { name: 'Reed' }].map(
+    (settings) => {
+      vi.clearAllMocks();
+      Object.assign(BIZ, settings);
+      edit(null, {});
+      saveAndSendDoc();
+      return [previewInApp, emailWithPDF].map((way) => vi.mocked(way).mock.calls.length);
+    },
+  );
+  expect(outcomes).toEqual([
+    [1, 0],
+    [0, 1],
+    [1, 0],
+    [0, 1],
+  ]);
 });
 
 test('a delete keeps what a pull brought while it asked', async () => {

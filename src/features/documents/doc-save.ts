@@ -1,7 +1,8 @@
 /** The editor's save. It writes what the person changed onto the document as it is stored by now. */
-import { todayStr } from '#core/days';
+import { fmtDate, todayStr } from '#core/days';
 import { depositOf } from '#core/document-figures';
 import { guarded } from '#core/guard';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
 import { freshId } from '#core/records';
@@ -14,8 +15,7 @@ import { setJobStatus } from '#features/jobs/job-status';
 import { moveJob, recordPayment } from '#features/payments/invoice-payments';
 import { _pqDel } from '#features/photos/photo-queue';
 import { geoStampDoc } from '#features/places/geocoding';
-import { isMailAddress } from '#services/mail';
-import { ask } from '#ui/dialogs';
+import { ask, tell } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
@@ -26,10 +26,12 @@ import { draft } from './doc-draft';
 import { editedDoc } from './doc-edits';
 import { docFormFields } from './doc-fields';
 import { flashUnpricedCrewLine } from './doc-lines';
-import { matchApproval, matchMoney } from './doc-money';
+import { forgottenCharges, matchApproval, matchMoney } from './doc-money';
+import { previewInApp } from './doc-preview';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
 import { invoicesOfJob } from './invoice-from-job';
+import { shouldSeeMissing } from './missing-details';
 import { emailWithPDF } from './send-document';
 
 /** The fields whose changes the history shows; the lines have entries of their own. */
@@ -66,8 +68,10 @@ export function saveDoc(): void {
 
 export function saveAndSendDoc(): void {
   if (flashUnpricedCrewLine()) return;
-  const docId = commit();
-  if (docId) void emailWithPDF(docId);
+  const doc = find('docs', commit());
+  if (!doc) return;
+  if (shouldSeeMissing(doc)) previewInApp(doc.id);
+  else void emailWithPDF(doc.id);
 }
 
 export function saveAndPreviewDoc(): void {
@@ -85,9 +89,8 @@ function commit(): string | null {
     return null;
   }
   if (!fields.customerId && control('d-saveclient').checked) {
-    fields.customerId = saveCustomer(fields);
+    Object.assign(fields, { customerId: saveCustomer(fields), custEmailTyped: false });
   }
-  noteTypedAddress(fields);
   // A line that was added and never filled in is nothing for the customer to see.
   const written = fields.items?.filter((line) => line.desc.trim() || toNumber(line.price));
   if (written?.length) fields.items = written;
@@ -112,6 +115,11 @@ function commit(): string | null {
   else if (isInvoice) endJob(doc, stored);
   else if (!stored) awaitQuote(doc);
 
+  for (const { amount, date } of forgottenCharges(edited, stored)) {
+    const charge = `the card payment of ${dollars(-toNumber(amount))} from ${fmtDate(date)}`;
+    void tell(`${doc.number} doesn’t count ${charge} any more. Your customer was still charged.`);
+  }
+
   draft.opening.savedAs = doc.id;
   closeScreen('m-doc');
   if (doc.visitDate) guarded('place of the visit', () => geoStampDoc(doc.id));
@@ -120,15 +128,6 @@ function commit(): string | null {
     if (pending) guarded('removed photo', () => _pqDel(id));
   }
   return doc.id;
-}
-
-/** An address that somebody chose for the document doesn't follow the saved customer any more. */
-function noteTypedAddress(fields: FormFields): void {
-  const { opened, emailTyped } = draft;
-  const { custEmail, customerId } = fields;
-  if (!emailTyped && (!opened || opened.custEmail === custEmail)) return;
-  fields.custEmailTyped =
-    isMailAddress(custEmail) && custEmail !== find('custs', customerId)?.email;
 }
 
 function newRecord(fields: FormFields): Draft<Doc> {

@@ -8,6 +8,7 @@ import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
 import { invoiceOfQuote } from './billed-work';
+import { recipientOf } from './doc-recipient';
 import { freshDoc, usualNotes } from './doc-start';
 
 /** How the notes of a job begin that was scheduled from a quote. */
@@ -32,9 +33,8 @@ export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition =
     customerId: job.customerId || null,
     customerName: customer?.name || job.customerName || '',
     phone: job.phone || customer?.phone || '',
-    custEmail: job.custEmail || customer?.email || '',
-    // Whoever chose where the quote goes wants its invoice there, too.
-    ...addressOf(quotes),
+    // Whoever chose where the quote or the job's mail goes wants the invoice there, too.
+    ...addressOf(job, quotes),
     ccEmail: '',
     siteAddress: job.address ?? '',
     siteContact: job.siteContact ?? '',
@@ -73,9 +73,11 @@ export function wasBilled(work: Doc | Job): boolean {
   return isBilled(work) || log.some(({ a, f }) => a === 'set-status' && f === 'invoiced');
 }
 
-function addressOf(quotes: readonly Doc[]): Pick<Doc, 'custEmail' | 'custEmailTyped'> {
-  const quote = quotes.find(({ custEmailTyped }) => custEmailTyped);
-  return quote ? { custEmail: quote.custEmail, custEmailTyped: true } : {};
+function addressOf(job: Job, quotes: readonly Doc[]): Pick<Doc, 'custEmail' | 'custEmailTyped'> {
+  const chosen = [...quotes, job].find(({ custEmailTyped }) => custEmailTyped);
+  return chosen
+    ? { custEmail: chosen.custEmail, custEmailTyped: true }
+    : { custEmail: recipientOf(job) };
 }
 
 /** Notes that the job took over from a quote hold those of the site visit: they stay inside. */

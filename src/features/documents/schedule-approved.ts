@@ -10,6 +10,7 @@ import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { invoiceOfQuote } from './billed-work';
+import { recipientOf } from './doc-recipient';
 
 const VIEWER_CLOSED_MS = 400;
 
@@ -26,7 +27,8 @@ export function scheduleFromQuote(docId: string): void {
     status: 'confirmed',
     customerId: quote.customerId,
     customerName: quote.customerName,
-    custEmail: quote.custEmail,
+    custEmail: recipientOf(quote),
+    custEmailTyped: quote.custEmailTyped,
     phone: quote.phone,
     address: quote.siteAddress,
     siteContact: quote.siteContact,

@@ -14,7 +14,7 @@ import { emailWithPDF } from './send-document';
 vi.mock('#data/backend-client', () => ({ efFetch: vi.fn() }));
 vi.mock('#data/usage-events', () => ({ logEvent: vi.fn() }));
 vi.mock('#platform/outside-links', () => ({ _openExternal: vi.fn() }));
-vi.mock('#ui/screens', () => ({ closeScreen: vi.fn() }));
+vi.mock('#ui/screens', () => ({ _screenStack: [], closeScreen: vi.fn() }));
 vi.mock('#features/accounting/accounting-push', () => ({ autoSendXeroOnIssue: vi.fn() }));
 vi.mock('./customer-links', () => ({
   approvalURL: (token: string) => `https://site.example/approve?token=${token}`,
@@ -28,6 +28,7 @@ vi.mock('./doc-preview', () => ({
   checkPhotosWarning: (doc: Doc, goOn: (doc: Doc) => void) => goOn(doc),
   openPDF: vi.fn(async () => {}),
   previewInApp: vi.fn(),
+  refreshPreview: vi.fn(),
 }));
 
 const quote: Doc = {

@@ -30,8 +30,15 @@ import { cardPaymentNudge } from '#features/payments/card-payments';
 import { editDoc } from './doc-editor';
 import { buildHtmlEmail, emailBody } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
-import { autoMarkSent, checkPhotosWarning, openPDF, previewInApp } from './doc-preview';
+import {
+  autoMarkSent,
+  checkPhotosWarning,
+  openPDF,
+  previewInApp,
+  refreshPreview,
+} from './doc-preview';
 import { recipientOf } from './doc-recipient';
+import { refreshDoc } from './doc-viewer';
 import { logSentEmail } from './sent-log';
 
 const SECOND_PRESS_MS = 2000;
@@ -40,24 +47,28 @@ const SECOND_PRESS_MS = 2000;
 const leaving = new Set<string>();
 /** Those that have just left: the second click of a double click may still be to come. */
 const gone = new Set<string>();
-/** Invoices that were turned back for being free. Next time their send is only asked about. */
+/** Those that were turned back for being free. Next time their send is only asked about. */
 const turnedBack = new Set<string>();
 
-/** Every outcome is told in the message bar. */
-export async function emailWithPDF(docId: string, skipPhotoCheck = false): Promise<void> {
+/** True once the document has left. Every outcome is told in the message bar. */
+export async function emailWithPDF(docId: string, skipPhotoCheck = false): Promise<boolean> {
   const doc = find('docs', docId);
   if (!doc) {
     toast('Document not found');
-    return;
+    return false;
   }
-  if (!(await isPriced(doc))) return;
-  let sending: Promise<void> | undefined;
-  const goOn = () => {
-    sending = sendOnce(docId);
-  };
-  if (skipPhotoCheck) goOn();
-  else checkPhotosWarning(doc, goOn);
-  await sending;
+  if (!(await isPriced(doc))) return false;
+  if (skipPhotoCheck) return sendOnce(docId);
+  let hasLeft = false;
+  await checkPhotosWarning(doc, async () => {
+    hasLeft = await sendOnce(docId);
+  });
+  return hasLeft;
+}
+
+/** Whether a document is on its way out: the button that sends it shows that, however it was sent. */
+export function isLeaving(docId: string): boolean {
+  return leaving.has(docId);
 }
 
 async function isPriced(doc: Doc): Promise<boolean> {
@@ -67,41 +78,47 @@ async function isPriced(doc: Doc): Promise<boolean> {
     askForPrice(id, crewLine, 'Price the crew-added line before sending');
     return false;
   }
-  if (type !== 'invoice' || shownTotal(doc) !== 0) return true;
+  if (shownTotal(doc) !== 0) return true;
   if (!turnedBack.has(id)) {
     turnedBack.add(id);
     const freeLine = items.findIndex(({ price }) => toNumber(price) === 0);
     askForPrice(id, Math.max(freeLine, 0), 'Add a price before sending');
     return false;
   }
-  const agreed = await ask('This invoice is $0.00 — are you sure you want to send it?');
+  const agreed = await ask(`This ${type} is $0.00 — are you sure you want to send it?`);
   if (agreed) turnedBack.delete(id);
   return agreed;
 }
 
 function askForPrice(docId: string, line: number, message: string): void {
+  closeScreen('m-pdfprev');
   closeScreen('m-docd');
   editDoc(docId);
   flashField(`d-line-price-${line}`);
   toast(message);
 }
 
-async function sendOnce(docId: string): Promise<void> {
-  if (gone.has(docId)) return;
+async function sendOnce(docId: string): Promise<boolean> {
+  if (gone.has(docId)) return false;
   if (leaving.has(docId)) {
     toast('Sending...');
-    return;
+    return false;
   }
   leaving.add(docId);
   try {
-    if (await send(docId)) {
+    const hasLeft = await send(docId);
+    if (hasLeft) {
       gone.add(docId);
       setTimeout(() => gone.delete(docId), SECOND_PRESS_MS);
     }
+    return hasLeft;
   } catch (failure) {
     toast(`Error — ${messageOf(failure)}`);
+    return false;
   } finally {
     leaving.delete(docId);
+    refreshDoc();
+    refreshPreview();
   }
 }
 
@@ -119,14 +136,16 @@ async function send(docId: string): Promise<boolean> {
     return false;
   }
   toast('Sending...');
-  if ((await ensureApprovalTokenSaved(doc)) !== true) {
-    const link = doc.type === 'invoice' ? 'payment' : 'approval';
-    toast(`Couldn't secure the ${link} link — not sent. Reconnect and try again.`);
-    return false;
-  }
+  if ((await ensureApprovalTokenSaved(doc)) !== true) return notSecured(doc);
   // The record has its token by now, and a pull may have changed it meanwhile.
   const current = find('docs', docId);
   return current ? sendEmail(current, to) : notFound();
+}
+
+function notSecured({ type }: Doc): false {
+  const link = type === 'invoice' ? 'payment' : 'approval';
+  toast(`Couldn't secure the ${link} link — not sent. Reconnect and try again.`);
+  return false;
 }
 
 function notFound(): false {
@@ -135,10 +154,14 @@ function notFound(): false {
 }
 
 /** A property manager gets the documents of their jobs over the link, never by e-mail. */
-async function sendToManager(doc: Doc, job: Job): Promise<boolean> {
+async function sendToManager(asked: Doc, job: Job): Promise<boolean> {
   const agency = railCreds()?.name || 'your PM';
   toast(`Sending to ${agency}…`);
-  const isInvoice = doc.type === 'invoice';
+  const isInvoice = asked.type === 'invoice';
+  // The number is given out with the link. Without signal the invoice asks for it before it leaves.
+  if (isInvoice && !(await ensureApprovalTokenSaved(asked))) return notSecured(asked);
+  const doc = find('docs', asked.id);
+  if (!doc) return notFound();
   const what = isInvoice ? 'invoice' : 'quote';
   const landed = isInvoice
     ? await railSendInvoice(doc, job, await pdfBytes(doc))

@@ -16,7 +16,7 @@ export const ABOUT_DOCUMENTS = [
       ],
       roles: LOGINS,
       answer:
-        'Tap “New → New Quote”. Choose the customer, add a line with a price for each part of the work, then tap “Save & Send”. “Save & preview” lets you look at it first.',
+        'Tap “New → New Quote”. Choose the customer, add a line with a price for each part of the work, then tap “Save & Send”. “Save & preview” lets you look at it first, and so does “Save & Send” until your business has a name.',
     },
     {
       id: 'DOC-002',

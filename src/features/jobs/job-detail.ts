@@ -6,6 +6,7 @@ import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { jobWhoRow } from '#features/crew/crew-assignee';
+import { recipientOf } from '#features/documents/doc-recipient';
 import { invoiceOfJob } from '#features/documents/invoice-from-job';
 import { photoButtons } from '#features/photos/photo-picker';
 import { _pqHydrate } from '#features/photos/photo-queue';
@@ -90,7 +91,7 @@ function rows(job: Job): Paintable[] {
   const { status, time, duration, type, address, siteContact, customerId } = job;
   const customer = find('custs', customerId);
   const phone = job.phone || customer?.phone;
-  const email = job.custEmail || customer?.email;
+  const email = recipientOf(job);
   const times = [fmtTime(time), fmtTime(jobEnd(job))].filter(Boolean).join(' – ');
   return [
     detailRow(

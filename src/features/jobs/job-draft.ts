@@ -10,6 +10,8 @@ export const jobDraft = {
   _jobSourceEmail: '',
   /** The crew member who is to do the job, '' for the owner: told when the form is saved. */
   _jobFormWho: '',
+  /** The customer's address as the form opened with it. */
+  address: {} as Pick<Job, 'custEmail' | 'custEmailTyped'>,
   /** What the form started with: a save writes only what the person has changed since. */
   opened: {
     record: null as Job | null,

@@ -4,6 +4,7 @@ import { pickContact } from '#features/inbox/device-contacts';
 import { photoButtons } from '#features/photos/photo-picker';
 import {
   autofillJob,
+  jobNameTyped,
   openJobClientPicker,
   syncJobClientBtn,
 } from '#features/records/customer-pickers';
@@ -51,7 +52,13 @@ function whoStep(): TemplateResult {
     <select id="j-cust" hidden @change=${onCustomer}></select>
     <label class="field">
       <span class="label">Or quick-add name</span>
-      <input id="j-cname" autocomplete="off" placeholder="Name if not in list" @input=${onName} />
+      <input
+        id="j-cname"
+        autocomplete="off"
+        placeholder="Name if not in list"
+        @input=${onName}
+        @change=${jobNameTyped}
+      />
     </label>
     ${contactField('email', { id: 'j-cemail', label: 'Customer email', placeholder: 'name@example.com' })}
     <div class="field">

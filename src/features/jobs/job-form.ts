@@ -10,6 +10,7 @@ import { coachTeamJobAssignment } from '#features/coach/coach-triggers';
 import { jobFormWhoInit } from '#features/crew/crew-assignee';
 import { fillCustDD } from '#features/customers/customer-book';
 import { type CustomerPrefill, matchPrefillCustomer } from '#features/customers/prefill-matching';
+import { isChosenAddress, recipientOf } from '#features/documents/doc-recipient';
 import { scheduling } from '#features/documents/schedule-approved';
 import { syncJobClientBtn } from '#features/records/customer-pickers';
 import { statusLabel } from '#features/schedule/job-look';
@@ -63,7 +64,7 @@ export function newJob(date = '', prefill: JobPrefill = {}): void {
 export function editJob(id: string): void {
   const job = find('jobs', id);
   if (!job) return;
-  openJobForm('Edit Job', job, job);
+  openJobForm('Edit Job', { ...job, custEmail: recipientOf(job) }, job);
   unlockAllSteps();
 }
 
@@ -76,6 +77,7 @@ export function openJobForm(title: string, start: Partial<Job>, record: Job | nu
     _jobLines: shown.lineItems ?? [],
     _jobSourceEmail: shown.sourceEmail ?? '',
     _jobFormWho: shown.assignedTo ?? '',
+    address: { custEmail: shown.custEmail, custEmailTyped: shown.custEmailTyped },
   } satisfies Partial<typeof jobDraft>);
   paint('job-title', title);
   element('j-del').hidden = !record;
@@ -137,8 +139,10 @@ function fillSelect(
 export function jobFields(): JobFields {
   const customerId = control('j-cust').value || null;
   const withCrew = !element('j-who-row').hidden;
+  const texts = readTexts(TEXTS);
   return {
-    ...readTexts(TEXTS),
+    ...texts,
+    custEmailTyped: isChosenAddress({ ...texts, customerId }, jobDraft.address),
     customerId,
     customerName: control('j-cname').value.trim() || (customerId ? null : ''),
     price: toNumber(control('j-price').value),

@@ -40,6 +40,7 @@ export interface JobFields {
   customerId: string | null;
   customerName: string | null;
   custEmail: string;
+  custEmailTyped: boolean;
   phone: string;
   address: string;
   siteContact: string;

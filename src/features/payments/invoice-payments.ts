@@ -1,5 +1,5 @@
 /** Money that came in on invoices. Every payment goes through `recordPayment`. */
-import { balanceDue, owingOn, SETTLEMENT } from '#core/document-figures';
+import { balanceDue, owingOn } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { docTotal, dollars, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
@@ -9,6 +9,7 @@ import { _who } from '#data/session';
 import { logEvent } from '#data/usage-events';
 import { find, put } from '#data/records';
 import { setSetting } from '#data/settings-store';
+import { settlementId } from '#features/documents/doc-money';
 import { repairSettledTwice } from '#features/documents/doc-repairs';
 import { setJobStatus } from '#features/jobs/job-status';
 import { flashField } from '#ui/flash-field';
@@ -61,14 +62,6 @@ export function recordCharge(
   const left = balanceDue(find('docs', docId) ?? doc);
   if (left < 0) toast(`Charged ${dollars(amount)} — ${dollars(-left)} more than was owing`);
   else toast(left > 0 ? `Payment recorded — balance ${dollars(left)}` : 'Invoice paid in full ✓');
-}
-
-/**
- * What settles an invoice comes in once. Two people may note it before they hear of each other: under
- * one id it's one payment.
- */
-function settlementId({ payments = [] }: Doc): string {
-  return `${SETTLEMENT}${payments.length}`;
 }
 
 function addPayment(doc: Doc, received: number, method = '', known: Partial<Payment> = {}): void {

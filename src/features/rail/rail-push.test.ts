@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SentType } from '#core/rail-events';
 import { hold, lists } from '#data/lists';
+import { amend } from '#data/records';
 import { removeKey } from '#data/storage';
+import { ensureApprovalTokenSaved } from '#features/documents/customer-links';
 import { toast } from '#ui/message-bar';
 import { railCall } from './rail-call';
 import { railConnById, railConns } from './rail-connections';
@@ -9,6 +11,9 @@ import { railDocWaits, railOutboxHas, waitingEvents } from './rail-outbox';
 import { railFlushOutbox, railPush } from './rail-push';
 
 vi.mock('./rail-call');
+vi.mock('#features/documents/customer-links', () => ({
+  ensureApprovalTokenSaved: vi.fn(async () => true),
+}));
 
 /** What the rail answers from now on; 0 is no answer. */
 function answer(status: number, body: object = { ok: status === 200, seq: 7 }): void {
@@ -137,6 +142,16 @@ test('a document counts as sent when it arrives, however late', async () => {
   await railPush('invoice.issued', invoice, 'i', undefined, 'd_1');
   expect([railDocWaits('d_1'), lists.docs[0]!.status]).toEqual([true, 'draft']);
   answer(200);
+  vi.mocked(ensureApprovalTokenSaved).mockResolvedValueOnce('queued');
+  expect(await railFlushOutbox()).toBe(0);
+  // Somebody else has sent another invoice with that number meanwhile.
+  vi.mocked(ensureApprovalTokenSaved).mockImplementationOnce(async () => {
+    amend('docs', 'd_1', { number: 'INV-2' });
+    return true;
+  });
   await railFlushOutbox();
   expect([railDocWaits('d_1'), lists.docs[0]!.status]).toEqual([false, 'sent']);
+  expect(vi.mocked(railCall).mock.lastCall?.[1]).toMatchObject({
+    payload: { invoice_ref: 'INV-2', invoice_amount: 5 },
+  });
 });

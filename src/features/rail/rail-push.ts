@@ -6,6 +6,7 @@ import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
 import { pullOnce } from '#data/sync';
 import { noteTold } from '#features/crew/crew-catch-up';
+import { ensureApprovalTokenSaved } from '#features/documents/customer-links';
 import { autoMarkSent } from '#features/documents/doc-preview';
 import { toast } from '#ui/message-bar';
 import { railCall } from './rail-call';
@@ -27,6 +28,8 @@ import { noteReported } from './rail-reported';
 
 /** `landed` is the event's place in the log, or `true` when the rail didn't say. */
 type PushResult = { landed: number | true } | { landed: false; status: number };
+
+const NO_SIGNAL = { landed: false, status: 0 } as const;
 
 const QUEUED_NOTICE_MS = 12_000;
 
@@ -121,13 +124,30 @@ async function deliver(entry: RailOutboxEntry, link: RailLink): Promise<PushResu
   const sent = (async () => {
     await before;
     if (!railOutboxHas(connectionId, cid)) return 'replaced';
-    const result = await attempt(entry, link);
+    const numbered = await withNumber(entry);
+    const result = numbered ? await attempt(numbered, link) : NO_SIGNAL;
     if (result.landed !== false || !isRetryable(result.status)) dropEvent(entry);
     if (result.landed) guarded('landed event', () => noteLanded(entry, result.landed));
     return result;
   })();
   underWay.set(connectionId, sent);
   return sent;
+}
+
+/**
+ * An invoice that waited for signal has only now been able to ask for its number, and somebody else may
+ * have sent another one with it. Null while nobody answers.
+ */
+async function withNumber(entry: RailOutboxEntry): Promise<RailOutboxEntry | null> {
+  const { docId, payload } = entry;
+  const invoice = 'invoice_ref' in payload && find('docs', docId);
+  if (!invoice) return entry;
+  if ((await ensureApprovalTokenSaved(invoice)) !== true) return null;
+  const { number } = find('docs', docId) ?? invoice;
+  if (number === payload.invoice_ref) return entry;
+  // Its PDF says the other number.
+  const { invoice_url: _outdated, ...others } = payload;
+  return { ...entry, payload: { ...others, invoice_ref: number } };
 }
 
 /**
@@ -140,7 +160,7 @@ async function attempt(
 ): Promise<PushResult> {
   const result = await _railPushAttempt(type, payload, cid, link);
   if (result.landed !== false || result.status !== 401) return result;
-  if (!(await pullOnce())) return { landed: false, status: 0 };
+  if (!(await pullOnce())) return NO_SIGNAL;
   const current = railConnById(link.connection_id);
   const isRenewed = current && current.token !== link.token;
   return isRenewed ? _railPushAttempt(type, payload, cid, current) : result;

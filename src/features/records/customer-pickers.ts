@@ -1,6 +1,5 @@
 /** The customer buttons of the job form and of the quote and invoice form. */
-import { counted, dotted } from '#core/text';
-import type { Customer } from '#core/types';
+import { counted, dotted, folded } from '#core/text';
 import { find } from '#data/records';
 import { custsSorted, fillCustDD, jobCounts } from '#features/customers/customer-book';
 import { armClientSavedHook, newClient } from '#features/customers/customer-form';
@@ -24,8 +23,11 @@ interface CustomerForm {
   /** The hidden select that holds the choice; the button's ids begin with it too. */
   select: 'j-cust' | 'd-cust';
   nameField: string;
+  /** The controls that a picked customer's details are filled into. */
+  details: readonly (readonly [id: string, detail: 'email' | 'phone' | 'address'])[];
+  /** Where the work is: the customer's own address, unless another one was given. */
+  site: string;
   what: string;
-  apply: (customer: Customer) => void;
   /** Lets the form follow the choice. */
   refresh: () => void;
 }
@@ -34,8 +36,12 @@ const JOB_FORM: CustomerForm = {
   screen: 'm-job',
   select: 'j-cust',
   nameField: 'j-cname',
+  details: [
+    ['j-cemail', 'email'],
+    ['j-phone', 'phone'],
+  ],
+  site: 'j-addr',
   what: 'Their details fill in automatically.',
-  apply: (customer) => _rpApplyClientToJob(customer),
   refresh: () => jobStepCheck(),
 };
 
@@ -43,8 +49,13 @@ const DOC_FORM: CustomerForm = {
   screen: 'm-doc',
   select: 'd-cust',
   nameField: 'd-cname',
+  details: [
+    ['d-cemail', 'email'],
+    ['d-cphone', 'phone'],
+    ['d-caddr', 'address'],
+  ],
+  site: 'd-addr',
   what: 'Their email, phone and address fill in automatically.',
-  apply: (customer) => _rpApplyClientToDoc(customer),
   refresh: () => _toggleSaveClientRow(),
 };
 
@@ -78,7 +89,7 @@ function openClientPicker(form: CustomerForm): void {
     onNew: () => {
       armClientSavedHook((customer) => {
         if (!_screenStack.includes(form.screen)) return;
-        fillCustDD(form.select, customer.id);
+        fillCustDD(form.select, control(form.select).value);
         choose(form, customer.id);
         toast('Client saved ✓ and selected');
       });
@@ -104,28 +115,44 @@ function _rpClientItems(): PickerRow[] {
   });
 }
 
+/** A pick replaces the details of whoever was chosen before; a site that was given stays. */
 function choose(form: CustomerForm, id: string): void {
+  takeDetailsBack(form);
   _rpSetSelect(form.select, id);
   const customer = find('custs', id);
-  if (customer) form.apply(customer);
+  if (customer) {
+    fill(form.nameField, customer.name);
+    for (const [field, detail] of form.details) fill(field, customer[detail]);
+    fillEmpty(form.site, customer.address);
+  }
   syncClientButton(form);
   form.refresh();
 }
 
-/** A pick replaces the details of whoever was chosen before; a site that was given stays. */
-function _rpApplyClientToJob({ name, email, phone, address }: Customer): void {
-  fill('j-cname', name);
-  fill('j-cemail', email);
-  fill('j-phone', phone);
-  fillEmpty('j-addr', address);
+/** What came with the chosen customer goes with them; what somebody typed stays. */
+function takeDetailsBack({ select, details, site }: CustomerForm): void {
+  const customer = find('custs', control(select).value);
+  for (const [field, detail] of [...details, [site, 'address'] as const]) {
+    if (customer && control(field).value.trim() === customer[detail]?.trim()) fill(field);
+  }
 }
 
-function _rpApplyClientToDoc({ name, email, phone, address }: Customer): void {
-  fill('d-cname', name);
-  fill('d-cemail', email);
-  fill('d-cphone', phone);
-  fill('d-caddr', address);
-  fillEmpty('d-addr', address);
+export function jobNameTyped(): void {
+  letGoOfOther(JOB_FORM);
+}
+
+export function docNameTyped(): void {
+  letGoOfOther(DOC_FORM);
+}
+
+/**
+ * A typed name that isn't the chosen customer's any more is somebody else's: nothing may reach that
+ * customer.
+ */
+function letGoOfOther(form: CustomerForm): void {
+  const customer = find('custs', control(form.select).value);
+  const typed = folded(control(form.nameField).value);
+  if (customer && typed && typed !== folded(customer.name)) choose(form, '');
 }
 
 function fill(id: string, value = ''): void {

@@ -3,7 +3,7 @@ import { nameScore } from '#core/fuzzy-names';
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { find } from '#data/records';
+import { recipientOf } from '#features/documents/doc-recipient';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { isMailAddress } from '#services/mail';
 import { isWholeName, saysName } from './voice-names';
@@ -71,8 +71,7 @@ function clientsCalled(spoken: string): { clients: readonly Customer[]; fuzzy: b
 /** "Email Mary Smith", whom nobody has saved, must not go unasked to the John Smith of today. */
 function customerAt(stop: DayStop, spoken: string): FoundRecipient {
   const customer = customerOf(stop);
-  const saved = find('custs', stop.customerId)?.email;
-  const to = [stop.custEmail, saved].find(isMailAddress)?.trim();
+  const to = recipientOf(stop);
   if (!to) return { err: `There is no email address on the ${customer || 'that'} job.`, stop };
   const fuzzy = spoken !== '' && !isWholeName(spoken, customer);
   return { to, who: customer || 'the job', fuzzy, stop };
