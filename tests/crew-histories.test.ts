@@ -13,9 +13,6 @@ import { type RunningRail, startRail } from '../rail/rail-server';
 vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn(async () => true), tell: vi.fn() }));
 // Each restart loads the modules anew. Without the screens and bells that hang on these it's quick.
-vi.mock('#features/jobs/job-detail', () => ({ refreshJob: vi.fn() }));
-vi.mock('#features/documents/doc-preview', () => ({ autoMarkSent: vi.fn() }));
-vi.mock('#features/notices/push-knock', () => ({ pushConnAdded: vi.fn() }));
 vi.mock('#crew-phone/phone-notices', () => ({ _empNotifAdd: vi.fn(), noteRefused: vi.fn() }));
 vi.mock('#crew-phone/phone-reminders', () => ({ empScheduleNotifSync: vi.fn() }));
 vi.mock('#crew-phone/phone-shell', () => ({ empCutOff: vi.fn(), empOnPulled: vi.fn() }));

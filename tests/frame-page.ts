@@ -1,8 +1,7 @@
 /** The real frame with a few screens of its own and no session: what frame.test.ts drives. */
 import { installBackNavigation } from '#app/back-navigation';
 import { mountFrame } from '#app/frame';
-import { timeline } from '#features/schedule/schedule';
-import { installSwipeToDone } from '#features/schedule/swipe-gesture';
+import { installSwipeToDone, swipe } from '#features/schedule/swipe-gesture';
 import { ask, tell } from '#ui/dialogs';
 import { guardDoubleClicks } from '#ui/double-click';
 import { toast, toastAction } from '#ui/message-bar';
@@ -70,7 +69,7 @@ const page = {
   toastAction,
   show,
   element,
-  timeline,
+  swipe,
   done,
   picked,
 };

@@ -300,7 +300,7 @@ test.each([
   await send('touchEnd');
   await tab.clock.runFor(250);
   expect(await tab.evaluate(() => page.done)).toEqual(done);
-  expect(await tab.evaluate(() => page.timeline._tlSwipedAt > 0)).toBe(moved);
+  expect(await tab.evaluate(() => page.swipe._tlSwipedAt > 0)).toBe(moved);
   expect(await tab.evaluate(() => scrollY > 0)).toBe(to[1] === -60);
 });
 

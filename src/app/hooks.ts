@@ -1,4 +1,5 @@
 /** The calls that lower rooms make upwards: each room's hooks are filled here, once, at start. */
+import { empPhotoRefused, empPhotoUploaded } from '#crew-phone/phone-photos';
 import { empRender } from '#crew-phone/phone-shell';
 import { phoneStoreHooks } from '#crew-phone/phone-store';
 import { sessionHooks } from '#data/backend-client';
@@ -16,13 +17,26 @@ import { showLogin } from '#features/account/sign-in-screen';
 import { coachSeenLoad } from '#features/coach/coach-progress';
 import { crewOnLinked } from '#features/crew/crew-joining';
 import { staysInDemo } from '#features/demo/demo-outside';
+import { autoMarkSent } from '#features/documents/doc-preview';
+import { wayTo } from '#features/help/help-actions';
+import { helpHooks } from '#features/help/help-session';
+import { refreshJob } from '#features/jobs/job-detail';
+import { openClicked } from '#features/notices/notice-clicks';
+import { pushConnAdded } from '#features/notices/push-knock';
+import { reminderHooks } from '#features/notices/reminder-sync';
+import { crewPhotoHooks } from '#features/photos/photo-queue';
+import { railConnectionHooks } from '#features/rail/rail-connections';
 import { railLinkHooks } from '#features/rail/rail-links';
+import { railPushHooks } from '#features/rail/rail-push';
 import { _businessSettingsDenied, settingsScreenAllowed } from '#features/settings/settings-access';
 import { renderSettingsBy } from '#features/settings/settings-section';
+import { timerHooks } from '#features/timer/job-timer';
 import { askAgain } from '#features/voice-commands/voice-ask-again';
 import { _voiceProcess } from '#features/voice-commands/voice-intake';
 import { repeatPickList } from '#features/voice-commands/voice-pick-list';
 import { voiceHooks } from '#features/voice/voice-session';
+import { startSpokenTake } from '#features/voice/wake-trigger';
+import { wakeHooks } from '#features/voice/wake-word';
 import { outsideHooks } from '#platform/outside-links';
 import { toast } from '#ui/message-bar';
 import type { ScreenId } from '#ui/screen-ids';
@@ -50,6 +64,16 @@ export function fillHooks(): void {
   uploadHooks.ownerDrifted = suspendSession;
   recordHooks.changed = repaintReaders;
   railLinkHooks.linked = crewOnLinked;
+  railConnectionHooks.added = pushConnAdded;
+  railPushHooks.documentSent = autoMarkSent;
+  timerHooks.ticked = refreshJob;
+  reminderHooks.clicked = openClicked;
+  helpHooks.wayTo = wayTo;
+  wakeHooks.heard = startSpokenTake;
+  Object.assign(crewPhotoHooks, {
+    uploaded: empPhotoUploaded,
+    refused: empPhotoRefused,
+  } satisfies typeof crewPhotoHooks);
   phoneStoreHooks.changed = empRender;
   settingsHooks.coachSeen = coachSeenLoad;
   settingsHooks.changed = renderSettingsBy;

@@ -1,9 +1,10 @@
 /**
- * What the page shows, as three tables. To add
+ * What the page shows and what follows its records, as four tables. To add
  * - a tab: a row of TABS, and its id in `TabId` of #ui/tabs;
  * - a screen or dialog: its fixed part in SCREENS, and its id in #ui/screen-ids;
  * - something that must follow records while it's on show (a list on a screen, a viewer, a count): a
- *   row of VIEWS. Never a form that somebody types in.
+ *   row of VIEWS. Never a form that somebody types in;
+ * - something that must follow records without drawing anything: a row of FOLLOWERS.
  * Whoever changes records repaints nothing: `repaintReaders` does, once a turn.
  */
 import { todayStr } from '#core/days';
@@ -154,7 +155,7 @@ export const TABS: readonly Tab[] = [
     icon: 'receipt',
     page: expensesTab,
     allowed: () => !supervisorFeatureDenied('Expenses and kilometres'),
-    reads: ['exps', 'kms', 'vehicles', 'odo', 'jobs', 'docs', 'stoppedSeries'],
+    reads: ['exps', 'kms', 'vehicles', 'odo', 'jobs', 'docs', 'custs', 'stoppedSeries'],
     draw: renderExp,
   },
 ];
@@ -228,7 +229,11 @@ const VIEWS: readonly View[] = [
   { on: 'm-docd', reads: ['docs', 'jobs', 'custs', 'sentLog', 'settings'], draw: refreshDoc },
   { on: 'm-pdfprev', reads: ['docs', 'jobs', 'custs', 'settings'], draw: refreshPreview },
   // Only what the form says of the slot that was picked: others may take it meanwhile.
-  { on: 'm-job', reads: ['jobs', 'docs'], draw: syncJobWhenBtn },
+  {
+    on: 'm-job',
+    reads: ['jobs', 'docs', 'kms', 'custs', 'crew', 'settings'],
+    draw: syncJobWhenBtn,
+  },
   { on: 'm-recpay', reads: ['docs'], draw: drawBalance },
   { on: 'm-tapamt', reads: ['docs'], draw: drawTapBalance },
   { on: 'odo-prompt', reads: ['odo'], draw: closeAnsweredPrompt },
@@ -248,7 +253,6 @@ const VIEWS: readonly View[] = [
   { on: 'm-set-business', reads: ['vehicles'], draw: renderVehRows },
   { on: 'm-set-team', reads: ['railConnections', 'railInvites', 'jobs', 'crew'], draw: renderTeam },
   { on: 'm-crew', reads: ['crew', 'railConnections', 'vehicles'], draw: renderCrewRoster },
-  { reads: ['crew', 'jobs', 'timeEntries', 'kms'], draw: adoptFromFormerSlots },
   { on: 'm-crewadd', reads: ['railInvites'], draw: refreshAddCrew },
   { on: 'm-crewtoday', reads: ['crew', 'jobs', 'timeEntries', 'custs'], draw: renderCrewToday },
   { on: 'm-crewmsg', reads: ['crew'], draw: renderCrewMsg },
@@ -258,15 +262,24 @@ const VIEWS: readonly View[] = [
     draw: renderSlotPicker,
   },
   { on: 'm-workorder', reads: ['ibJobs'], draw: refreshWoView },
-  { reads: ['jobs', 'docs'], draw: putUsedOrderAway },
-  { reads: ['jobs', 'docs', 'ibJobs', 'crew'], draw: updateNotif },
+  { reads: ['jobs', 'docs', 'custs', 'ibJobs', 'crew'], draw: updateNotif },
   { on: 'm-notifs', reads: ['jobs', 'docs', 'custs', 'ibJobs', 'crew'], draw: renderNotifs },
-  { reads: ['jobs', 'docs', 'custs', 'todos', 'kms', 'settings'], draw: scheduleNotifSync },
+];
+
+interface Follower {
+  reads: readonly ListName[];
+  follow: () => void;
+}
+
+const FOLLOWERS: readonly Follower[] = [
+  { reads: ['crew', 'jobs', 'timeEntries', 'kms'], follow: adoptFromFormerSlots },
+  { reads: ['jobs', 'docs'], follow: putUsedOrderAway },
+  { reads: ['jobs', 'docs', 'custs', 'todos', 'kms', 'settings'], follow: scheduleNotifSync },
 ];
 
 /** Draws again what is on show and reads one of these lists. Other tabs are drawn when they open. */
 export function repaintReaders(changed: ReadonlySet<ListName>): void {
-  repaintShown((reads) => reads.some((name) => changed.has(name)));
+  bringUpToDate((reads) => reads.some((name) => changed.has(name)));
 }
 
 let shownDay = '';
@@ -275,16 +288,17 @@ let shownDay = '';
 export function repaintNewDay(): void {
   const before = shownDay;
   shownDay = todayStr();
-  if (before && before !== shownDay) repaintShown(() => true);
+  if (before && before !== shownDay) bringUpToDate(() => true);
 }
 
-function repaintShown(isDue: (reads: readonly ListName[]) => boolean): void {
+function bringUpToDate(isDue: (reads: readonly ListName[]) => boolean): void {
   for (const { id, reads, draw } of TABS) {
     if (isOpen(`s-${id}`, 'active') && isDue(reads)) guarded(`repaint ${id}`, draw);
   }
   for (const { on, reads, draw } of VIEWS) {
     if ((!on || isOpen(on, 'open')) && isDue(reads)) guarded(`repaint ${on}`, draw);
   }
+  for (const { reads, follow } of FOLLOWERS) if (isDue(reads)) guarded('follow records', follow);
 }
 
 function isOpen(id: string, mark: string): boolean {

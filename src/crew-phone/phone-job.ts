@@ -17,6 +17,7 @@ import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { empOpenExpense } from './phone-expense';
 import { empSetState } from './phone-job-state';
 import { empContactNumber, empOmwSms } from './phone-on-my-way';
+import { addEmpJobPhoto } from './phone-photos';
 import { empJobById, type PhoneJob } from './phone-store';
 import { empTimerBlock } from './phone-timer';
 import { empOpenTrip } from './phone-trip';
@@ -98,7 +99,7 @@ function draw(job: PhoneJob): void {
     html`<dl class="details">${rows(job)}</dl>
       ${directionsLink(address)} ${textLink(job)}
       <div class="section-head"><h2>Add job photos</h2></div>
-      ${photoButtons('employee-job', id)}
+      ${photoButtons((input, label) => addEmpJobPhoto(input, label, id))}
       ${
         photos.length
           ? html`<div class="section-head"><h2>Job photos</h2></div>

@@ -13,7 +13,6 @@ import { markPaid, openRecordPayment } from '#features/payments/invoice-payments
 import { tapToPay } from '#features/payments/tap-to-pay';
 import { railJobForDoc } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
-import { scheduleQuoteNow } from '#features/schedule/work-lists';
 import type { Action } from '#ui/action-bar';
 import { closeScreen } from '#ui/screens';
 import { invoiceOfQuote } from './billed-work';
@@ -21,7 +20,7 @@ import { editDoc } from './doc-editor';
 import { duplicateDoc, markApproved, markSent, toInvoice } from './doc-lifecycle';
 import { previewInApp } from './doc-preview';
 import { recipientOf } from './doc-recipient';
-import { scheduleFromQuote } from './schedule-approved';
+import { scheduleFromQuote, scheduleQuoteNow } from './schedule-approved';
 import { emailWithPDF, isLeaving } from './send-document';
 
 interface OpenDoc {

@@ -12,6 +12,7 @@ import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
 import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { badgeCls } from '#ui/parts';
+import { show } from '#ui/tabs';
 import { newDoc } from './doc-editor';
 import {
   applyChip,
@@ -89,6 +90,17 @@ export function renderDocs(): void {
 export function fdocs(chip: DocChip): void {
   applyChip(chip);
   renderDocs();
+}
+
+export function goOverdueInvoices(): void {
+  show('docs');
+  fdocs('invoice');
+  fdocs('unpaid');
+}
+
+export function goQuotesAttention(): void {
+  show('docs');
+  fdocs('attention');
 }
 
 /** Lights the chosen chips and dims the states that don't fit the type. */

@@ -13,7 +13,7 @@ const FOLDER = 'doc_photos';
 /** The photo part of the document form. */
 export function docPhotosBlock(): TemplateResult {
   return html`<div class="section-head"><h2>Job Photos</h2></div>
-    ${photoButtons('doc')}
+    ${photoButtons(addDocPhoto)}
     <div id="d-photos"></div>`;
 }
 

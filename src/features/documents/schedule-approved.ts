@@ -17,6 +17,15 @@ const VIEWER_CLOSED_MS = 400;
 /** The approved quote that the open job form schedules; forgotten when that form closes unsaved. */
 export const scheduling = { _scheduleFromDocId: null as string | null };
 
+/** Takes the user to the slot picker for an approved quote. */
+export function scheduleQuoteNow(docId: string): void {
+  const doc = find('docs', docId);
+  if (!doc) return;
+  // A job that exists keeps its link to the property manager's work order.
+  if (find('jobs', doc.jobId)) scheduleLinkedJob(docId);
+  else scheduleFromQuote(docId);
+}
+
 /** Opens a new job filled from a quote; the two are tied together when the job is saved. */
 export function scheduleFromQuote(docId: string): void {
   const quote = find('docs', docId);

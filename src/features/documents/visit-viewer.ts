@@ -26,6 +26,7 @@ import { screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { refreshShown } from '#ui/shown-record';
 import { editDoc } from './doc-editor';
+import { addVisitDetailPhoto } from './doc-photos';
 
 const SCREEN = 'm-visitd';
 const NOTE_FIELD = 'visitd-note';
@@ -177,7 +178,7 @@ function sitePhotos({ id, photos = [] }: Doc): TemplateResult {
       <button
         type="button"
         class="btn small"
-        @click=${() => showPhotoPicker('site', 'visit-detail', id)}
+        @click=${() => showPhotoPicker('site', (input, label) => addVisitDetailPhoto(input, label, id))}
       >
         + Add Photo
       </button>

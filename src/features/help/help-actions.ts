@@ -34,7 +34,12 @@ const TARGETS: Record<HelpAction, () => void | Promise<void>> = {
 /** Help has slid away by then. */
 const OPEN_DELAY_MS = 80;
 
-export function helpTakeMe(action: HelpAction): void {
+export function wayTo(entry: string): (() => void) | undefined {
+  const action = HELP_ACTIONS[entry];
+  return action && (() => helpTakeMe(action));
+}
+
+function helpTakeMe(action: HelpAction): void {
   // The settings that Help was opened from would lie over a tab.
   closeSurfaces();
   setTimeout(() => void open(action), OPEN_DELAY_MS);

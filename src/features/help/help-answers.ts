@@ -2,12 +2,11 @@
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
-import { HELP_ACTIONS, helpTakeMe } from './help-actions';
 import { HELP_FAQS, HELP_POPULAR } from './help-catalogue';
 import type { HelpFaqEntry } from './help-entry';
 import { _helpMetric, closeReport, helpOpenReport } from './help-reports';
 import { _helpAllowedEntries, helpRole } from './help-search';
-import { help, type HelpAnswer } from './help-session';
+import { help, type HelpAnswer, helpHooks } from './help-session';
 
 /** The categories behind each button of the screen. */
 const BROWSED: Record<string, readonly string[]> = {
@@ -140,7 +139,7 @@ export function _helpRenderAnswer(shown: HelpAnswer): void {
   element('help-source').hidden = !isAssistant;
   paint('help-answer-title', title || 'Here’s what to do');
   paint('help-answer-text', answer);
-  element('help-action').hidden = !(faqIds[0] && HELP_ACTIONS[faqIds[0]]);
+  element('help-action').hidden = !helpHooks.wayTo(faqIds[0] ?? '');
   element('help-flag').hidden = !isAssistant;
   element('help-follow').hidden = false;
   element('help-stuck').hidden = true;
@@ -151,8 +150,7 @@ export function _helpRenderAnswer(shown: HelpAnswer): void {
 }
 
 function takeThere(): void {
-  const action = HELP_ACTIONS[help._helpLast?.faqIds[0] ?? ''];
-  if (action) helpTakeMe(action);
+  helpHooks.wayTo(help._helpLast?.faqIds[0] ?? '')?.();
 }
 
 export function helpCategory(key: string): void {

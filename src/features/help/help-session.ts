@@ -17,6 +17,11 @@ export const help = {
   _helpAsked: 0,
 };
 
+export const helpHooks = {
+  /** Leads to the screen that an entry is about; undefined where there is none to open. */
+  wayTo: (entry: string): (() => void) | undefined => void entry,
+};
+
 export function _helpNewInteraction(): void {
   help._helpInteraction = newUuid() ?? `h_${Date.now()}_${Math.random().toString(36).slice(2)}`;
   help._helpLast = null;

@@ -1,7 +1,11 @@
 /** What the owner can do with a job from its screen, in the order of the buttons. */
+import { guarded } from '#core/guard';
 import type { Doc, Job, JobStatus } from '#core/types';
+import { find } from '#data/records';
 import { supRestricted } from '#data/session';
 import { openJobDiary } from '#features/diary/diary';
+import { checkAutoInvoice } from '#features/documents/auto-invoice';
+import { newDoc } from '#features/documents/doc-editor';
 import { invoiceFromJob } from '#features/documents/doc-lifecycle';
 import { emailWithPDF } from '#features/documents/send-document';
 import { addExpenseFor } from '#features/expenses/expense-form';
@@ -10,7 +14,7 @@ import type { Action } from '#ui/action-bar';
 import { closeScreen } from '#ui/screens';
 import { delJobSeries } from './job-deletion';
 import { editJob } from './job-form';
-import { quickJobStatus, quoteFromJob } from './job-status';
+import { setJobStatus } from './job-status';
 import { viewSourceEmail } from './source-email';
 import { unfinished } from './unfinished-jobs';
 
@@ -23,6 +27,7 @@ interface OpenJob {
 
 /** The form has opened by then. */
 const DELETE_DELAY_MS = 100;
+const INVOICE_DELAY_MS = 400;
 
 export const JOB_ACTIONS: readonly Action<OpenJob>[] = [
   {
@@ -109,6 +114,22 @@ export const JOB_ACTIONS: readonly Action<OpenJob>[] = [
 
 function is({ job }: OpenJob, ...statuses: JobStatus[]): boolean {
   return statuses.includes(job.status ?? 'pending');
+}
+
+/** The status buttons. */
+function quickJobStatus(jobId: string, status: JobStatus): void {
+  const job = find('jobs', jobId);
+  if (!job) return;
+  const changed = setJobStatus(job, status);
+  if (status !== 'done' || job.status === 'done') return;
+  // The invoice offer would lie behind this screen.
+  closeScreen('m-jobd');
+  setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(changed)), INVOICE_DELAY_MS);
+}
+
+/** Opens a new quote for a job, which waits for it once the quote is saved. */
+function quoteFromJob(jobId: string): void {
+  if (find('jobs', jobId)) newDoc('quote', jobId);
 }
 
 /** Writes to the job's customer; the message shows in the job's diary. */

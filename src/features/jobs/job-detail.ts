@@ -25,6 +25,7 @@ import { _screenStack, openScreen } from '#ui/screens';
 import { refreshShown } from '#ui/shown-record';
 import { emailCustomer, JOB_ACTIONS } from './job-detail-actions';
 import { jobNote, notesRow } from './job-detail-note';
+import { addJobDetailPhoto } from './job-photos';
 import { unfinished } from './unfinished-jobs';
 
 const SCREEN = 'm-jobd';
@@ -72,7 +73,7 @@ function drawJob(job: Job): void {
     html`<dl class="details">${rows(job)}</dl>
       ${directionsLink(job.address)}
       <div class="section-head"><h2>Job Photos</h2></div>
-      ${photoButtons('job-detail', id)}
+      ${photoButtons((input, label) => addJobDetailPhoto(input, label, id))}
       ${photos.length ? photoTiles(photos) : html`<p class="soft">No job photos yet</p>`}
       ${guarded('job timer', () => timerJobBlockHTML(id)) ?? nothing}
       <div id="jobd-todos"></div>

@@ -14,6 +14,7 @@ import { iconButton, pickField, screen } from '#ui/parts';
 import { delJob, delJobSeries } from './job-deletion';
 import { jobStepCheck, toggleOngoing, toggleRecur } from './job-form';
 import { jobLinesBox } from './job-lines';
+import { addJobPhoto } from './job-photos';
 import { saveJob } from './job-save';
 import { SERIES_FREQUENCIES } from './job-series';
 import { openJobSlotPicker, syncJobWhenBtn, toggleJobWhenManual } from './job-when';
@@ -184,7 +185,7 @@ function recurringBox(): TemplateResult {
 function photoBox(): TemplateResult {
   return html`<div class="panel">
     <h3>Job Photos</h3>
-    ${photoButtons('job')}
+    ${photoButtons(addJobPhoto)}
     <div id="job-photos-preview"></div>
   </div>`;
 }

@@ -4,7 +4,7 @@ import { counted, fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { wrapupStats } from '#features/schedule/day-wrap-up';
+import { wrapupStats } from '#features/schedule/day-figures';
 import { byTime } from '#features/schedule/timeline-days';
 import {
   isBooked,

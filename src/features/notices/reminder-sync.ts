@@ -12,8 +12,13 @@ import {
   notifCfg,
   replaceReminders,
 } from '#services/reminder-service';
-import { type ClickTarget, openClicked } from './notice-clicks';
+import type { ClickTarget } from './notice-clicks';
 import { buildReminders } from './reminders';
+
+export const reminderHooks = {
+  /** Somebody has clicked on a reminder. */
+  clicked: (target: ClickTarget): void => void target,
+};
 
 const SETTLED_MS = 1500;
 const DAY_TICK_MS = 60_000;
@@ -23,7 +28,7 @@ export async function initNotifications(): Promise<void> {
   if (!service) return;
   ensureNotifChannels();
   service.addListener('tap', ({ notification }) => {
-    if (notification.extra) openClicked(notification.extra as unknown as ClickTarget);
+    if (notification.extra) reminderHooks.clicked(notification.extra as unknown as ClickTarget);
   });
   _startDayRollover();
   if (notifCfg().on && (await ensureNotifPerms())) await syncNotifications();

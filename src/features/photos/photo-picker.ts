@@ -1,21 +1,20 @@
 import { capitalised } from '#core/text';
 import type { PhotoLabel } from '#core/types';
-import { addEmpJobPhoto } from '#crew-phone/phone-photos';
-import { addDocPhoto, addVisitDetailPhoto } from '#features/documents/doc-photos';
-import { addJobDetailPhoto, addJobPhoto } from '#features/jobs/job-photos';
 import { ICO } from '#ui/icons';
 import { control, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 
-type PhotoContext = 'job' | 'doc' | 'job-detail' | 'visit-detail' | 'employee-job';
+/** Takes the pictures that were picked to the form or record that asked for them. */
+type AddPicked = (input: HTMLInputElement, label: PhotoLabel) => void;
 
 /** What the sheet was last opened for. */
-let picking = { label: 'general' as PhotoLabel, context: 'job' as PhotoContext, targetId: '' };
+let picking: { label: PhotoLabel; add: AddPicked } | undefined;
 
 /** The sheet that asks where a photo comes from, over whatever screen wants one. */
 export function photoScreens(): TemplateResult {
-  const onPick = (event: Event) => handlePickerFile(event.currentTarget as HTMLInputElement);
+  const onPick = ({ currentTarget }: Event) =>
+    picking?.add(currentTarget as HTMLInputElement, picking.label);
   return html`${modal({
       id: 'photo-picker-sheet',
       title: 'Add Photo',
@@ -45,15 +44,15 @@ export function photoScreens(): TemplateResult {
 
 const BUTTONS = { before: 'Before', after: 'After', general: 'General' } as const;
 
-/** The buttons that add photos to a form, or to the record with the given id. */
-export function photoButtons(context: PhotoContext, targetId = ''): TemplateResult {
+/** The buttons that add photos to a form or a record. */
+export function photoButtons(add: AddPicked): TemplateResult {
   return html`<div class="photo-buttons">
     ${Object.entries(BUTTONS).map(
       ([label, text]) =>
         html`<button
           type="button"
           class="btn small"
-          @click=${() => showPhotoPicker(label as PhotoLabel, context, targetId)}
+          @click=${() => showPhotoPicker(label as PhotoLabel, add)}
         >
           ${ICO.camera}${text}
         </button>`,
@@ -61,12 +60,8 @@ export function photoButtons(context: PhotoContext, targetId = ''): TemplateResu
   </div>`;
 }
 
-export function showPhotoPicker(
-  label: PhotoLabel = 'general',
-  context: PhotoContext = 'job',
-  targetId = '',
-): void {
-  picking = { label, context, targetId };
+export function showPhotoPicker(label: PhotoLabel, add: AddPicked): void {
+  picking = { label, add };
   paint('picker-label-text', `Add ${capitalised(label)} Photo`);
   openM('photo-picker-sheet');
 }
@@ -88,26 +83,4 @@ function openChooser(inputId: string): void {
   // Picking the same picture again would be no change otherwise.
   control(inputId).value = '';
   control(inputId).click();
-}
-
-/** Hands the chosen files to the place that asked for them. */
-function handlePickerFile(input: HTMLInputElement): void {
-  const { label, context, targetId } = picking;
-  switch (context) {
-    case 'job':
-      addJobPhoto(input, label);
-      break;
-    case 'doc':
-      addDocPhoto(input, label);
-      break;
-    case 'job-detail':
-      addJobDetailPhoto(input, label, targetId);
-      break;
-    case 'visit-detail':
-      addVisitDetailPhoto(input, label, targetId);
-      break;
-    case 'employee-job':
-      addEmpJobPhoto(input, label, targetId);
-      break;
-  }
 }

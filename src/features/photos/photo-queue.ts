@@ -5,7 +5,6 @@ import { settled } from '#core/waits';
 import { _isDemoMode, _sbPulled } from '#data/mode';
 import { SB_SESSION } from '#data/session';
 import { takenOver } from '#data/storage';
-import { empPhotoRefused, empPhotoUploaded } from '#crew-phone/phone-photos';
 import { SETTINGS } from '#platform/build-settings';
 import { dataAddress } from '#services/data-address';
 import { toast } from '#ui/message-bar';
@@ -31,6 +30,14 @@ const MOST_REFUSALS = 10;
 
 /** Puts a photo where it is to be seen: on a form, or on a saved record as it stands by then. */
 type AddPhoto = (photo: Photo) => void;
+
+/** What becomes of the photos that a crew phone takes: no record of this device shows them. */
+export const crewPhotoHooks = {
+  uploaded: (item: PhotoQueueItem, url: string, publicId?: string): void =>
+    void [item, url, publicId],
+  /** The image host won't have it, however often it's tried. */
+  refused: (item: PhotoQueueItem): void => void item,
+};
 
 type HostReply = { secure_url?: string; public_id?: string; error?: { message?: string } };
 
@@ -173,13 +180,13 @@ async function tryUpload(id: string): Promise<boolean> {
   if (!url) {
     const refused = { ...item, attempts: item.attempts + 1 };
     await _pqPut(refused);
-    if (item.employeeJobId && hasGivenUp(refused)) empPhotoRefused(refused);
+    if (item.employeeJobId && hasGivenUp(refused)) crewPhotoHooks.refused(refused);
     return true;
   }
   // Somebody has logged out meanwhile, or opened the demo: the photo waits for its business.
   if (!isOurs(item)) return false;
   if (item.employeeJobId) {
-    empPhotoUploaded(item, url, publicId);
+    crewPhotoHooks.uploaded(item, url, publicId);
     await removeItem(id);
     return false;
   }

@@ -3,7 +3,6 @@ import { guarded } from '#core/guard';
 import { lists } from '#data/lists';
 import { amend, find, remove, seed } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
-import { pushConnAdded } from '#features/notices/push-knock';
 import {
   _railPatchLocal,
   _railSetV3,
@@ -40,6 +39,11 @@ export interface RailLink {
 }
 
 export type NewLink = Partial<RailLink> & { jti?: string };
+
+export const railConnectionHooks = {
+  /** A connection was stored: its other end may be told how this device is reached. */
+  added: (): void => {},
+};
 
 export function railConns(): RailLink[] {
   // Older connections are records only once the device state has been read.
@@ -102,7 +106,7 @@ export function railAddConn({ cursor, jti, ...link }: NewLink): boolean {
     seed('railConnections', record);
   }
   railSetCursorFor(id, start);
-  guarded('push token of a new connection', pushConnAdded);
+  guarded('new connection', () => railConnectionHooks.added());
   return true;
 }
 

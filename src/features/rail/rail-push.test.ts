@@ -4,11 +4,12 @@ import { hold, lists } from '#data/lists';
 import { amend } from '#data/records';
 import { removeKey } from '#data/storage';
 import { ensureApprovalTokenSaved } from '#features/documents/customer-links';
+import { autoMarkSent } from '#features/documents/doc-preview';
 import { toast } from '#ui/message-bar';
 import { railCall } from './rail-call';
 import { railConnById, railConns } from './rail-connections';
 import { railDocWaits, railOutboxHas, waitingEvents } from './rail-outbox';
-import { railFlushOutbox, railPush } from './rail-push';
+import { railFlushOutbox, railPush, railPushHooks } from './rail-push';
 
 vi.mock('./rail-call');
 vi.mock('#features/documents/customer-links', () => ({
@@ -136,6 +137,7 @@ test('a full outbox keeps what exists nowhere else', async () => {
 });
 
 test('a document counts as sent when it arrives, however late', async () => {
+  railPushHooks.documentSent = autoMarkSent;
   hold('docs', [{ id: 'd_1', number: 'INV-1', type: 'invoice', status: 'draft' }]);
   const invoice = { repair_id: 'r', invoice_ref: 'INV-1', invoice_amount: 5, issued_at: '' };
   answer(0);

@@ -7,7 +7,6 @@ import { isEmployeeDevice } from '#data/roles';
 import { pullOnce } from '#data/sync';
 import { noteTold } from '#features/crew/crew-catch-up';
 import { ensureApprovalTokenSaved } from '#features/documents/customer-links';
-import { autoMarkSent } from '#features/documents/doc-preview';
 import { toast } from '#ui/message-bar';
 import { railCall } from './rail-call';
 import { railConnById, railPmConn, railRemoveConn, type RailLink } from './rail-connections';
@@ -30,6 +29,11 @@ import { noteReported } from './rail-reported';
 type PushResult = { landed: number | true } | { landed: false; status: number };
 
 const NO_SIGNAL = { landed: false, status: 0 } as const;
+
+export const railPushHooks = {
+  /** The event that carries a document has landed. */
+  documentSent: (docId: string): void => void docId,
+};
 
 const QUEUED_NOTICE_MS = 12_000;
 
@@ -175,7 +179,7 @@ function noteLanded(entry: RailOutboxEntry, seq: number | boolean): void {
   }
   const doc = find('docs', docId);
   if (!doc) return;
-  autoMarkSent(doc.id);
+  railPushHooks.documentSent(doc.id);
   logEvent(doc.type === 'invoice' ? 'invoice_sent' : 'quote_sent');
 }
 

@@ -1,44 +1,14 @@
 /** The day in four figures, opened from the evening's reminder. */
-import { _localDay, todayStr } from '#core/days';
-import { docTotal } from '#core/money';
-import { toNumber } from '#core/numbers';
 import { fmtMoney } from '#core/text';
-import { lists } from '#data/lists';
+import { goQuotesAttention } from '#features/documents/doc-list';
 import { ICO } from '#ui/icons';
 import { html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
-import { goQuotesAttention, quotesNeedingAttention } from './work-lists';
-
-interface WrapupStats {
-  jobsDone: number;
-  invoiced: number;
-  km: number;
-  quotesAttn: number;
-}
+import { wrapupStats } from './day-figures';
 
 export function wrapUpScreen(): TemplateResult {
   return screen({ id: 'm-wrapup', title: "Today's wrap-up", body: html`<div id="wrapup"></div>` });
-}
-
-export function wrapupStats(today = todayStr()): WrapupStats {
-  const done = lists.jobs.filter(
-    ({ status, date, dateTo }) =>
-      (status === 'done' || status === 'invoiced') && (dateTo === today || date === today),
-  );
-  const issued = lists.docs.filter(
-    ({ type, status, sentAt, date }) =>
-      type === 'invoice' &&
-      (status === 'sent' || status === 'paid') &&
-      _localDay(sentAt || date) === today,
-  );
-  const trips = lists.kms.filter(({ date }) => date === today);
-  return {
-    jobsDone: done.length,
-    invoiced: issued.reduce((sum, invoice) => sum + docTotal(invoice), 0),
-    km: Math.round(trips.reduce((sum, { totalKm, km }) => sum + toNumber(totalKm || km), 0)),
-    quotesAttn: quotesNeedingAttention().length,
-  };
 }
 
 export function openWrapup(): void {

@@ -19,8 +19,6 @@ export const timeline = {
   _tlScrollPending: true,
   /** to today rather than to the top. */
   _tlUserJump: false,
-  /** When a swipe last moved a row: a tap within 400 ms of it is the finger lifting. */
-  _tlSwipedAt: 0,
 };
 
 /** The fixed part of the Schedule tab. */

@@ -2,7 +2,6 @@
  * A finger that moves a row of the Schedule to the right marks its record done. A row is an element
  * with class tlr and the record's id; its card, class tl-in, slides over what says "✓ Done".
  */
-import { timeline } from './schedule';
 
 const SCROLLS_PX = 12;
 const SWIPES_PX = 14;
@@ -19,6 +18,11 @@ interface Drag {
   offset: number;
   horizontal: boolean;
 }
+
+export const swipe = {
+  /** When one last moved a row: a tap within 400 ms of it is the finger lifting. */
+  _tlSwipedAt: 0,
+};
 
 let drag: Drag | null = null;
 
@@ -73,7 +77,7 @@ function end(event: PointerEvent, swipeDone: (id: string) => void): void {
   const { card, offset } = drag;
   drop();
   // Lifting the finger must not open the row as well.
-  if (offset > MOVED_PX) timeline._tlSwipedAt = Date.now();
+  if (offset > MOVED_PX) swipe._tlSwipedAt = Date.now();
   const id = card.closest<HTMLElement>('.tlr')?.dataset.id;
   if (offset <= DONE_PX || !id) return;
   card.style.transform = 'translateX(110%)';

@@ -18,8 +18,8 @@ import { html, nothing, type TemplateResult } from '#ui/paint';
 import { iconButton } from '#ui/parts';
 import { navJob, navTrip, navVisit, omwSms, omwSmsVisit } from './on-my-way';
 import { isOpenEnded, statusDot, statusLabel } from './job-look';
-import { timeline } from './schedule';
 import { swipeDone } from './swipe-done';
+import { swipe } from './swipe-gesture';
 import { tlEndAt } from './timeline-days';
 import { jobValue } from './work-lists';
 
@@ -124,7 +124,7 @@ function openTripEdit(tripId: string): void {
 }
 
 export function justSwiped(): boolean {
-  return Date.now() - timeline._tlSwipedAt < LIFTING_MS;
+  return Date.now() - swipe._tlSwipedAt < LIFTING_MS;
 }
 
 function when(start: string, end: string, length = ''): TemplateResult {

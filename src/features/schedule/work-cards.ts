@@ -9,7 +9,9 @@ import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { crewLabel } from '#features/crew/crew-roster';
 import { invoiceFromJob } from '#features/documents/doc-lifecycle';
+import { goOverdueInvoices, goQuotesAttention } from '#features/documents/doc-list';
 import { viewDoc } from '#features/documents/doc-viewer';
+import { scheduleQuoteNow } from '#features/documents/schedule-approved';
 import { viewJob } from '#features/jobs/job-detail';
 import { ICO, type IconName } from '#ui/icons';
 import { drawRecord } from '#ui/odd-records';
@@ -20,12 +22,9 @@ import { shortDay } from './timeline-days';
 import { goToday } from './timeline-scroll';
 import {
   approvedNeedingSchedule,
-  goOverdueInvoices,
-  goQuotesAttention,
   jobsAwaitingQuoteSend,
   overdueInvoices,
   quotesNeedingAttention,
-  scheduleQuoteNow,
 } from './work-lists';
 
 /** How long a finished job asks for its invoice. */

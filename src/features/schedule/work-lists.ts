@@ -7,9 +7,6 @@ import type { Doc, Job } from '#core/types';
 import { derived } from '#data/derived';
 import { lists } from '#data/lists';
 import { amend, find, remove } from '#data/records';
-import { fdocs } from '#features/documents/doc-list';
-import { scheduleFromQuote, scheduleLinkedJob } from '#features/documents/schedule-approved';
-import { show } from '#ui/tabs';
 
 /** How long after an approval older versions may have made its job. */
 const PLACEHOLDER_MS = 15_000;
@@ -46,26 +43,6 @@ const overdueOn = derived(['docs'], (today: string): readonly Doc[] =>
     (doc) => doc.type === 'invoice' && doc.status === 'sent' && _localDay(dueDay(doc)) < today,
   ),
 );
-
-/** Takes the user to the slot picker for an approved quote. */
-export function scheduleQuoteNow(docId: string): void {
-  const doc = find('docs', docId);
-  if (!doc) return;
-  // A job that exists keeps its link to the property manager's work order.
-  if (find('jobs', doc.jobId)) scheduleLinkedJob(docId);
-  else scheduleFromQuote(docId);
-}
-
-export function goOverdueInvoices(): void {
-  show('docs');
-  fdocs('invoice');
-  fdocs('unpaid');
-}
-
-export function goQuotesAttention(): void {
-  show('docs');
-  fdocs('attention');
-}
 
 /** The first quote of each job that its customer has or has approved. */
 export const quotesByJob = derived(['docs'], (): ReadonlyMap<string, Doc> => {

@@ -10,7 +10,6 @@ import { lists } from '#data/lists';
 import { amend, change, find, put, remove } from '#data/records';
 import { supervisorFeatureDenied } from '#data/roles';
 import { setSetting } from '#data/settings-store';
-import { refreshJob } from '#features/jobs/job-detail';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { _timerJobName, fmtDur } from './timer-texts';
@@ -18,6 +17,11 @@ import { _timerJobName, fmtDur } from './timer-texts';
 /** A session that runs for longer was most likely forgotten. */
 const TIMER_OVERRUN_MS = 12 * 60 * 60 * 1000;
 const TICK_MS = 30_000;
+
+export const timerHooks = {
+  /** Time has passed on a session that runs. */
+  ticked: (): void => {},
+};
 
 let _timerTickT: ReturnType<typeof setInterval> | undefined;
 
@@ -142,7 +146,7 @@ export async function timerDeleteSession(id: string, silent = false): Promise<bo
 
 /** Brings the lengths on show up to date. */
 export function timerTick(): void {
-  if (lists.timeEntries.some(({ start, end }) => start && !end)) refreshJob();
+  if (lists.timeEntries.some(({ start, end }) => start && !end)) timerHooks.ticked();
 }
 
 /** Keeps them so, while timers are on. */

@@ -7,8 +7,7 @@ import { _wakeIsRealBackground } from './wake-background';
 import { _wakeAck } from './wake-chimes';
 import { _wakeEnsureEngine, _wakeFeed, forgetSound } from './wake-engine';
 import { _wakeNativeAvail, _wakeNativeStart, _wakeNativeStop } from './wake-plugin';
-import { startSpokenTake } from './wake-trigger';
-import { wakeWord } from './wake-word';
+import { wakeHooks, wakeWord } from './wake-word';
 
 /** The page's own microphone for the wake word. It gives way to everything else that needs one. */
 
@@ -196,7 +195,7 @@ export function _wakeRearmNow(): void {
 async function _wakeTrigger(): Promise<void> {
   if (wakeWord._wakeHandoff || !isIdle()) return;
   _wakePause();
-  await startSpokenTake(async () => {
+  await wakeHooks.heard(async () => {
     await wait(SETTLE_MS);
     await settled(_wakeAck(), LONGEST_CHIME_MS);
   });

@@ -6,8 +6,7 @@ import { _dbg } from './voice-log';
 import { isIdle } from './voice-session';
 import { isSpeakingLoud } from './voice-speech';
 import { _wakeIsRealBackground } from './wake-background';
-import { startSpokenTake } from './wake-trigger';
-import { wakeWord } from './wake-word';
+import { wakeHooks, wakeWord } from './wake-word';
 
 /** Phones that listen for the wake word by themselves: the page only switches them on and off. */
 
@@ -74,5 +73,5 @@ export function _wakeNativeBind(): void {
 export async function _wakeNativeOnTrigger(ackMs?: number): Promise<void> {
   if (!wakeWord._wakeEnabled) return;
   const sound = Number(ackMs);
-  await startSpokenTake(() => wait(sound > 0 && sound < 3000 ? sound + 150 : 700));
+  await wakeHooks.heard(() => wait(sound > 0 && sound < 3000 ? sound + 150 : 700));
 }

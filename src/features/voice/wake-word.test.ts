@@ -5,7 +5,8 @@ import { nextTake, voice } from './voice-session';
 import { _wakeArm, _wakeDisarm } from './wake-loop';
 import { _owwWindowStarts, BLOCK, WakePipeline } from './wake-pipeline';
 import { _wakeNativeOnTrigger } from './wake-plugin';
-import { wakeWord } from './wake-word';
+import { startSpokenTake } from './wake-trigger';
+import { wakeHooks, wakeWord } from './wake-word';
 
 vi.mock('./voice-panel', () => ({
   _voiceSetStatus: vi.fn(),
@@ -22,6 +23,8 @@ vi.mock('./voice-capture', () => ({
   _WV_RATE: 16_000,
   takeRecording: vi.fn(),
 }));
+
+wakeHooks.heard = startSpokenTake;
 
 let running: boolean;
 const page = { hidden: false, getElementById: () => null, addEventListener: vi.fn() };

@@ -13,3 +13,8 @@ export const wakeWord = {
   /** Nothing fires before this time, in milliseconds. */
   _wakeWarmUntil: 0,
 };
+
+export const wakeHooks = {
+  /** The phrase was heard: starts a take once the sound that says so is over. */
+  heard: async (acknowledge: () => Promise<unknown>): Promise<void> => void acknowledge,
+};

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { hold } from '#data/lists';
-import { wrapupStats } from './day-wrap-up';
+import { wrapupStats } from './day-figures';
 
 const TODAY = '2026-03-02';
 
