@@ -217,7 +217,7 @@ begin
     cross join lateral (
       select case
         when held -> field = other -> field then other -> field
-        when field in ('photos', 'items', 'lineItems', 'payments', 'msgs')
+        when field in ('photos', 'items', 'pieces', 'lineItems', 'payments', 'msgs')
           and private.has_entries(held, field) and private.has_entries(other, field)
         then private.joined_list(field, held, other, ours, theirs)
         when private.time_of(theirs, field) >= private.time_of(ours, field) then other -> field

@@ -28,13 +28,13 @@ async function bookElsewhere(page: Page, email: string, jobs: readonly Job[]): P
 test('a job is ticked off with the keyboard and asks for its invoice', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'ann@example.com');
-  const job = { id: 'j1', date: todayStr(), time: '08:00', type: 'Tiling', customerName: 'Jo' };
-  await bookElsewhere(page, 'ann@example.com', [job]);
+  const job = { date: todayStr(), time: '08:00', customerName: 'Jo' };
+  await bookElsewhere(page, 'ann@example.com', [{ ...job, id: 'j1', type: 'Tiling', price: 80 }]);
 
   await page.focus('[data-id="j1"] [title="Done"]');
   await page.keyboard.press('Enter');
   await page.waitForSelector('[data-id="j1"].done');
-  await expectMessage(page, 'Job done ✓ — nothing to invoice');
+  await expectMessage(page, 'Job done ✓');
   await page.waitForSelector('#needs-invoicing-section:has-text("Tiling")');
   await expect
     .poll(() => stored(app, 'jobs'))

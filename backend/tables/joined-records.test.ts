@@ -37,7 +37,10 @@ function randomPairs(): [Version, Version][] {
 }
 
 test('the tables join two versions as the devices do', async () => {
-  const pairs = JSON.parse(JSON.stringify(randomPairs())) as [Version, Version][];
+  const text = JSON.stringify(randomPairs());
+  // What holds for one list holds for all of them.
+  const texts = [text, text.replaceAll('"items', '"pieces')];
+  const pairs = texts.flatMap((pairs) => JSON.parse(pairs) as [Version, Version][]);
   const rows = await database.query<{ record: Version }>(
     `select private.joined(pair -> 0, pair -> 1) as record
      from jsonb_array_elements($1::jsonb) with ordinality as pairs (pair, place) order by place`,

@@ -30,7 +30,7 @@ interface Version {
 }
 
 /** The lists that are joined entry by entry. */
-const LISTS = ['photos', 'items', 'lineItems', 'payments', 'msgs'];
+const LISTS = ['photos', 'items', 'pieces', 'lineItems', 'payments', 'msgs'];
 /** What tells entries without an id apart: older versions of the app wrote such. */
 const TELLING = ['date', 'amount', 'method', 'qty', 'price', 'desc', 'url', 'at', 'text'];
 const LONGEST_KEY = 60;
@@ -328,7 +328,7 @@ function prepared<T extends StoredRecord>(record: T, was?: T, time?: number): T 
 }
 
 /** The record with an id on every entry of its lists: the one that it had, else the entry's key. */
-function withEntryIds<T extends StoredRecord>(record: T, was?: T, time?: number): T {
+export function withEntryIds<T extends StoredRecord>(record: T, was?: T, time?: number): T {
   const lists = LISTS.filter((list) => {
     const ids = entriesOf(record, list).map(({ id }) => id);
     return !ids.every(Boolean) || new Set(ids).size < ids.length;

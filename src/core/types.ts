@@ -98,6 +98,11 @@ export interface Payment {
   readonly method?: string;
 }
 
+/** Names a piece of a job's work: the quote, the line, or the job itself for its own price. */
+export interface BilledPiece {
+  readonly id: string;
+}
+
 export type DocType = 'quote' | 'invoice';
 /** `cancelled` and `void` are never set here but are honoured on records that arrive with them. */
 export type DocStatus = 'draft' | 'sent' | 'approved' | 'paid' | 'cancelled' | 'void';
@@ -134,9 +139,10 @@ export interface Doc extends StoredRecord {
   readonly sourceEmail?: string;
   readonly jobId?: string | null;
   readonly invoicedId?: string;
-  /** On an invoice: the quotes whose work it bills. */
+  /** On an invoice: the work that it was made of, whatever has been changed on its lines since. */
+  readonly pieces?: readonly BilledPiece[];
+  /** What older invoices say of it: their quotes, and whether they bill the job's own lines, too. */
   readonly quoteIds?: readonly string[];
-  /** On an invoice: it bills what its job itself holds, too. */
   readonly billsJob?: boolean;
   readonly visitDate?: string;
   readonly visitTime?: string;
@@ -215,10 +221,14 @@ export interface Job extends StoredRecord {
   readonly type?: string;
   readonly notes?: string;
   readonly price?: Amount;
+  /** Somebody has said that the quotes don't cover the price: it's billed beside them. */
+  readonly priceOnTop?: boolean;
   /** When it was first completed, as a UTC timestamp. */
   readonly doneAt?: string;
   /** Extra work that is billed on top of the price. */
   readonly lineItems?: readonly LineItem[];
+  /** An invoice of it was deleted, and nobody has marked it billed since. */
+  readonly invoiceDeleted?: boolean;
   readonly photos?: readonly Photo[];
   /** The text of the e-mail that the job was made from. */
   readonly sourceEmail?: string;
@@ -237,6 +247,8 @@ export interface Job extends StoredRecord {
   readonly seriesAdvanced?: boolean;
   /** Later jobs of the series go to the same crew member. */
   readonly seriesAssignAll?: boolean;
+  /** On a later visit: the quote that the series was booked from, which says what each visit costs. */
+  readonly seriesQuoteId?: string;
 
   /** The property manager's repair that the job reports its status to, and the work order's head. */
   readonly railRepairId?: string;

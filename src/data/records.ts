@@ -57,6 +57,17 @@ export function put<Name extends ListName>(
 }
 
 /**
+ * Saves a record of which all counts as changed now. What a customer was sent stands against whatever
+ * others have made of it before they heard of that.
+ */
+export function putWhole<Name extends ListName>(name: Name, record: RecordOf<Name>): void {
+  const person = sbUser();
+  const signed: StoredRecord = person ? { ...record, _by: person } : record;
+  const version = changedVersion(undefined, signed, laterThan(name, record.id));
+  if (version) store(name, [version]);
+}
+
+/**
  * Changes some fields of a record as it stands by now, and answers the record; undefined when it is
  * gone. A field set to undefined is removed.
  */

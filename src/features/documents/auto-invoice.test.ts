@@ -74,8 +74,9 @@ test('a voice dialogue that offers the invoice itself silences one offer', () =>
 });
 
 test('an offer is stored when it is taken, under a number that is still free', () => {
+  hold('jobs', [{ ...job, price: '' }]);
   hold('docs', [quote]);
-  checkAutoInvoice(job);
+  checkAutoInvoice(lists.jobs[0]!);
   vi.mocked(checkPhotosWarning).mockImplementationOnce(() => {});
   autoInvSend();
   expect(lists.docs).toEqual([quote]);

@@ -4,15 +4,15 @@ import { guarded } from '#core/guard';
 import { docTotal, dollars, lineTotal } from '#core/money';
 import { streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
+import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { coachIntercept } from '#features/coach/coach-marks';
-import { setJobStatus } from '#features/jobs/job-status';
 import { railJobForDoc } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
-import { element, html, paint, type TemplateResult } from '#ui/paint';
+import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { _stampQuoteInvoiced } from './billed-work';
@@ -20,10 +20,12 @@ import { editDoc } from './doc-editor';
 import { checkPhotosWarning } from './doc-preview';
 import { recipientOf } from './doc-recipient';
 import { viewDoc } from './doc-viewer';
-import { buildInvoiceFromJob, invoicesOfJob, mayBeBilled } from './invoice-from-job';
+import { buildInvoiceFromJob, mayBeBilled } from './invoice-from-job';
+import { endBilledJob, otherInvoiceFor } from './job-billing';
 import { missingDetails } from './missing-details';
 import { emailWithPDF } from './send-document';
 import { storeOffered } from './store-document';
+import { chargeToo, leaveOut, type UnclearWork, unclearWork } from './unclear-work';
 
 export const autoInvoice = {
   /** Set by a voice dialogue that offers the next invoice itself. */
@@ -32,8 +34,6 @@ export const autoInvoice = {
 
 /** The offered invoice; it joins the documents only when the offer is taken. */
 let _autoInvDoc: Doc | null = null;
-/** The invoices that the job had when it was offered. */
-let earlierInvoices: readonly Doc[] = [];
 /** Whether it has somewhere to go: an e-mail address or a linked property manager. */
 let _autoInvHasEmail = false;
 
@@ -48,13 +48,9 @@ export function checkAutoInvoice(job: Job): void {
   if (!suppressed && find('jobs', job.id)) offerInvoice(job);
 }
 
-/** False when the job has no invoice to offer: it has one, goes on, or nobody or nothing to bill. */
+/** False when the job has no invoice to offer: it goes on, or there is nobody or nothing to bill. */
 export function offerInvoice(job: Job): boolean {
-  const invoice = mayBeBilled(job) && buildInvoiceFromJob(job);
-  if (!invoice) return false;
-  _autoInvDoc = invoice;
-  earlierInvoices = invoicesOfJob(job.id);
-  showOffer(invoice);
+  if (!mayBeBilled(job) || !drawOffer(job)) return false;
   coachIntercept(
     'auto_invoice',
     'Job done — so the invoice is already built for you, from the quote or the job price. This pops up each time you finish a job: check it over, then send.',
@@ -73,9 +69,12 @@ export function autoInvoiceModal(): TemplateResult {
         <h3 id="ai-title"></h3>
         <p class="soft" id="ai-subtitle"></p>
       </div>
-      <div id="ai-missing"></div>
-      <div class="panel" id="ai-preview"></div>
-      <p id="ai-email-row"></p>`,
+      <div id="ai-unclear"></div>
+      <div id="ai-invoice">
+        <div id="ai-missing"></div>
+        <div class="panel" id="ai-preview"></div>
+        <p id="ai-email-row"></p>
+      </div>`,
     footer: html`<button type="button" class="btn quiet" @click=${() => closeM('m-autoinv')}>
         Skip
       </button>
@@ -84,14 +83,46 @@ export function autoInvoiceModal(): TemplateResult {
   });
 }
 
-function showOffer(invoice: Doc): void {
+/** False without anything to bill or to decide. */
+function drawOffer(job: Job): boolean {
+  const unclear = unclearWork(job);
+  _autoInvDoc = buildInvoiceFromJob(job);
+  if (!_autoInvDoc && !unclear.length) return false;
+  paint('ai-title', 'Job Complete — Invoice Ready');
+  paint('ai-subtitle', [customerOf(job), streetOf(job.address)].filter(Boolean).join(' • '));
+  paint('ai-unclear', unclear.length ? questions(job.id, unclear) : nothing);
+  element('ai-invoice').hidden = !_autoInvDoc;
+  element('ai-edit-btn').hidden = element('ai-send-btn').hidden = !_autoInvDoc;
+  if (_autoInvDoc) showInvoice(_autoInvDoc);
+  return true;
+}
+
+/** What only a person can tell stays open, and is asked with each offer, until somebody has said it. */
+function questions(jobId: string, unclear: readonly UnclearWork[]): TemplateResult {
+  const answer = (say: (jobId: string, id: string) => void, id: string) => {
+    say(jobId, id);
+    const job = find('jobs', jobId);
+    if (!job || !drawOffer(job)) closeM('m-autoinv');
+  };
+  return html`${unclear.map(
+    ({ id, text, amount, leaveOut: label }) =>
+      html`<div class="notice gold">
+        <p>${text}: <b>${dollars(amount)}</b> isn’t on this invoice.</p>
+        <button type="button" class="btn small" @click=${() => answer(chargeToo, id)}>
+          Add it
+        </button>
+        <button type="button" class="btn small quiet" @click=${() => answer(leaveOut, id)}>
+          ${label}
+        </button>
+      </div>`,
+  )}`;
+}
+
+function showInvoice(invoice: Doc): void {
   const email = recipientOf(invoice);
   const manager = railJobForDoc(invoice) && (railCreds()?.name || 'your PM');
   _autoInvHasEmail = Boolean(manager || email);
 
-  const street = streetOf(invoice.siteAddress);
-  paint('ai-title', 'Job Complete — Invoice Ready');
-  paint('ai-subtitle', [invoice.customerName, street].filter(Boolean).join(' • '));
   // The job keeps asking for its invoice on the Schedule.
   paint(
     'ai-missing',
@@ -159,15 +190,13 @@ function takeOffer(invoice: Doc): boolean {
   if (_autoInvDoc !== invoice) return false;
   _autoInvDoc = null;
   closeM('m-autoinv');
-  const known = new Set(earlierInvoices.map(({ id }) => id));
-  const other = invoicesOfJob(invoice.jobId ?? '').find(({ id }) => !known.has(id));
+  const other = otherInvoiceFor(invoice);
   if (other) {
     // Somebody else has billed the job while the sheet was open.
     viewDoc(other.id);
     return false;
   }
   storeOffered(invoice);
-  const job = find('jobs', invoice.jobId);
-  if (job) guarded('invoiced job', () => setJobStatus(job, 'invoiced'));
+  guarded('invoiced job', () => endBilledJob(invoice.jobId));
   return true;
 }

@@ -6,8 +6,8 @@ export const draft = {
   /** Id of the saved document being edited; null for a new one. */
   editDocId: null as string | null,
   lineItems: [] as Draft<LineItem>[],
-  /** Where the lines of a new invoice were taken from. */
-  bills: {} as Pick<Doc, 'quoteIds' | 'billsJob'>,
+  /** The work that the lines of a new invoice were taken from. */
+  pieces: undefined as Doc['pieces'],
   _docPhotos: [] as Photo[],
   _docBundle: false,
   _docScope: '',

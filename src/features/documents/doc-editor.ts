@@ -147,7 +147,7 @@ function openForm(doc: Partial<Doc>, clientAddress = '', saved: Doc | null = nul
     editDocId: saved?.id ?? null,
     // A line that came from elsewhere may lack its text.
     lineItems: items.map((line) => ({ ...line, desc: String(line.desc ?? '') })),
-    bills: {},
+    pieces: undefined,
     _docPhotos: photos,
     _docBundle: Boolean(doc.bundle),
     _docScope: doc.scope ?? '',

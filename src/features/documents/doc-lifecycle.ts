@@ -1,9 +1,11 @@
 /** The steps that the owner takes by hand with a document, or from a job to its invoice. */
+import { isOpen, noteOf, unsentInvoice } from '#core/job-account';
 import { draftOf } from '#core/record-versions';
 import type { Doc, DocStatus, DocType, Draft, Job } from '#core/types';
 import { logEventOn } from '#data/change-log';
 import { _who } from '#data/session';
 import { logEvent } from '#data/usage-events';
+import { accountOf } from '#data/job-accounts';
 import { find, put } from '#data/records';
 import { unfinished } from '#features/jobs/unfinished-jobs';
 import { toast } from '#ui/message-bar';
@@ -18,7 +20,7 @@ import { editDoc, newDoc, setBundle } from './doc-editor';
 import { renderLI } from './doc-lines';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
-import { buildInvoiceFromJob, firstInvoiceId, invoiceOfJob } from './invoice-from-job';
+import { firstInvoiceId, wholeInvoiceOf } from './invoice-from-job';
 import { scheduleFromQuote, scheduleLinkedJob } from './schedule-approved';
 import { storeBuilt } from './store-document';
 
@@ -52,6 +54,7 @@ const LIFECYCLE = [
 /** What a copy for other work leaves behind as well. */
 const ENGAGEMENT = [
   'invoicedId',
+  'pieces',
   'quoteIds',
   'billsJob',
   'jobId',
@@ -86,7 +89,9 @@ export function toInvoice(docId: string): void {
   }
   const copy = copyOf(quote, 'invoice', ['invoicedId']);
   const id = firstInvoiceId(quote) ?? copy.id;
-  storeBuilt({ ...copy, id, quoteIds: [quote.id] });
+  const job = find('jobs', quote.jobId);
+  const pieces = job ? noteOf(accountOf(job), [quote]) : [{ id: quote.id }];
+  storeBuilt({ ...copy, id, pieces });
   closeScreen('m-docd');
   viewDoc(id);
 }
@@ -137,16 +142,20 @@ function setStatus(quote: Doc, status: DocStatus, stamps: Partial<Doc>, who?: st
   logEvent('status_changed', status);
 }
 
-/** Leads to the invoice of a job: the one it has, the one it is ready for, or a new one to write. */
+/**
+ * Leads to the invoice of a job: the one that never went out, the one that it's ready for, the one that
+ * has billed it all, or a new one to write.
+ */
 export function invoiceFromJob(jobId: string): void {
   const job = find('jobs', jobId);
   if (!job) return;
   // The next of several unfinished jobs would open over the invoice.
   unfinished._unfinishedQueue = [];
   closeScreen('m-jobd');
-  const invoice = invoiceOfJob(jobId);
-  // Work that was agreed on since gets an invoice of its own.
-  if (invoice && !buildInvoiceFromJob(job)) {
+  const account = accountOf(job);
+  const isAllBilled = !isOpen(account) && !account.crewExpenses.length;
+  const invoice = unsentInvoice(account) ?? (isAllBilled ? account.invoices[0] : undefined);
+  if (invoice) {
     viewDoc(invoice.id);
     return;
   }
@@ -160,12 +169,12 @@ export function invoiceFromJob(jobId: string): void {
  * Opens the editor on the invoice of a job that can't be offered as it is: open-ended work, nobody
  * to bill yet, or no price. What the job holds already is on it.
  */
-function writeInvoice(job: Job): void {
+export function writeInvoice(job: Job): void {
   newDoc('invoice', job.id);
-  const built = buildInvoiceFromJob(job);
+  const built = wholeInvoiceOf(job);
   if (!built) return;
   draft.lineItems = draftOf(built).items ?? [];
-  draft.bills = { quoteIds: built.quoteIds, billsJob: built.billsJob };
+  draft.pieces = built.pieces;
   draft._docScope = built.scope ?? '';
   control('d-gst').value = built.gst ?? '0';
   setBundle(Boolean(built.bundle));

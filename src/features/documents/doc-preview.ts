@@ -4,7 +4,7 @@ import type { Markup } from '#core/markup';
 import { docSubtotal, docTotal, dollars, shownGst } from '#core/money';
 import type { Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
-import { amend, find, put } from '#data/records';
+import { amend, find, putWhole } from '#data/records';
 import { _who } from '#data/session';
 import { railJobForDoc } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
@@ -17,12 +17,12 @@ import { html, paint, repeat, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { refreshShown } from '#ui/shown-record';
-import { markLinkedJobInvoiced } from './billed-work';
 import { ensureApprovalTokenSaved } from './customer-links';
 import { editDoc } from './doc-editor';
 import { buildHtmlEmail } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { recipientOf } from './doc-recipient';
+import { endBilledJob } from './job-billing';
 import { missingDetails } from './missing-details';
 import { emailWithPDF, isLeaving } from './send-document';
 
@@ -34,8 +34,8 @@ export function autoMarkSent(docId: string): void {
   if (!doc || (doc.status || 'draft') !== 'draft') return;
   const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
   const sent = logEventOn({ ...doc, ...stamps }, 'sent');
-  put('docs', sent);
-  guarded('job of a sent invoice', () => markLinkedJobInvoiced(sent));
+  putWhole('docs', sent);
+  guarded('job of a sent invoice', () => endBilledJob(sent.jobId));
 }
 
 /**

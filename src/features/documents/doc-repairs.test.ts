@@ -156,13 +156,17 @@ test('an invoice that came back after its delete is that of its quote again', ()
   expect(lists.docs[0]!.invoicedId).toBe('d_1_inv');
 });
 
-test('quotes find the invoice of their job, unpaid invoices the scope of their quote', () => {
+test('quotes find the invoice of their job, older drafts the scope of their quote', () => {
   const quote: Doc = { ...doc('d_1', 'QT-001', 'approved'), type: 'quote', jobId: 'j_1' };
+  const invoice: Doc = { ...doc('d_3', 'INV-001'), jobId: 'j_1' };
   hold('docs', [
     { ...quote, bundle: true, scope: 'New bathroom' },
     { ...quote, id: 'd_2', jobId: 'j_2' },
-    { ...doc('d_3', 'INV-001'), jobId: 'j_1' },
-    { ...doc('d_4', 'INV-002'), jobId: 'j_1', amountPaid: 10 },
+    invoice,
+    // What the customer has stays as it is, and so does what says which work it bills.
+    { ...invoice, id: 'd_4', status: 'sent' },
+    { ...invoice, id: 'd_5', quoteIds: ['d_9'] },
+    { ...invoice, id: 'd_6', pieces: [{ id: 'd_9' }] },
   ]);
   backfillQuoteInvoiceLinks();
   backfillInvoiceScope();
@@ -170,6 +174,8 @@ test('quotes find the invoice of their job, unpaid invoices the scope of their q
     ['d_3', 'New bathroom'],
     [undefined, undefined],
     [undefined, 'New bathroom'],
+    [undefined, undefined],
+    [undefined, undefined],
     [undefined, undefined],
   ]);
   const mended = lists.docs;

@@ -4,15 +4,16 @@
  */
 import { SETTLEMENT, standingPayments } from '#core/document-figures';
 import { guarded } from '#core/guard';
+import { billedStatus } from '#core/job-account';
 import { docTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import { grouped } from '#core/records';
 import type { Doc, Job, Payment, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
+import { accountOf } from '#data/job-accounts';
 import { amend, find } from '#data/records';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { advanceSeries } from '#features/jobs/job-series';
-import { isProgressPayment } from './billed-work';
 import { correctionId } from './doc-money';
 import { keepsNumber, numberAfter } from './doc-numbers';
 
@@ -24,9 +25,12 @@ import { keepsNumber, numberAfter } from './doc-numbers';
 export function backfillQuoteInvoiceLinks(): void {
   const invoices = lists.docs.filter(({ type }) => type === 'invoice');
   const billedBy = new Map(
-    invoices.flatMap(({ id, quoteIds = [] }) => quoteIds.map((quoteId) => [quoteId, id] as const)),
+    invoices.flatMap(({ id, pieces, quoteIds }) => {
+      const billed = pieces?.map((piece) => piece.id) ?? quoteIds ?? [];
+      return billed.map((quoteId) => [quoteId, id] as const);
+    }),
   );
-  const older = invoices.filter(({ jobId, quoteIds }) => jobId && !quoteIds);
+  const older = invoices.filter(({ jobId, pieces, quoteIds }) => jobId && !pieces && !quoteIds);
   for (const quote of lists.docs) {
     const { id, type, status, jobId, invoicedId, approvedAt } = quote;
     if (type !== 'quote' || invoicedId) continue;
@@ -41,7 +45,10 @@ export function backfillQuoteInvoiceLinks(): void {
   }
 }
 
-/** Gives unpaid invoices the scope that their job's quote was approved with. */
+/**
+ * Gives older drafts the scope that their job's quote was approved with. What says which work it bills has
+ * its own, and what the customer has stays as it went out.
+ */
 export function backfillInvoiceScope(): void {
   const scopes = new Map<string, string>();
   for (const { type, status, jobId, bundle, scope } of lists.docs) {
@@ -49,10 +56,10 @@ export function backfillInvoiceScope(): void {
       if (!scopes.has(jobId)) scopes.set(jobId, scope);
     }
   }
-  for (const { id, type, status, jobId, bundle, scope, amountPaid } of lists.docs) {
+  for (const { id, type, status, jobId, bundle, scope, pieces, quoteIds } of lists.docs) {
     const approved = scopes.get(jobId ?? '');
-    const untouched = !bundle && !scope?.trim() && toNumber(amountPaid) <= 0;
-    if (approved && untouched && type === 'invoice' && status !== 'paid') {
+    const isBare = !bundle && !scope?.trim() && !pieces && !quoteIds;
+    if (approved && isBare && type === 'invoice' && status === 'draft') {
       amend('docs', id, { bundle: true, scope: approved });
     }
   }
@@ -130,7 +137,7 @@ function takeOffMissed(docId: string, settlement: Payment): void {
   });
 }
 
-/** Closes the jobs that stayed open although their invoice went out; answers how many. */
+/** Closes the jobs that stayed open although all of them has been billed; answers how many. */
 export function repairSentInvoiceJobStates(): number {
   const jobs = new Map(lists.jobs.map((job) => [job.id, job]));
   const closed = new Set<string>();
@@ -152,7 +159,7 @@ export function repairSentInvoiceJobStates(): number {
 /** Whoever opens a job again, or puts it on hold, after its invoice went out means it. */
 function missedInvoice(job: Job, invoice: Doc): boolean {
   if (!['pending', 'confirmed', 'done'].includes(job.status ?? 'pending')) return false;
-  if (isProgressPayment(job, invoice)) return false;
+  if (!billedStatus(job, accountOf(job))) return false;
   const changed = job._log?.findLast(({ a, f }) => a === 'set-status' || f === 'status');
   return (changed?.t ?? 0) <= sentTime(invoice);
 }

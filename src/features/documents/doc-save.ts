@@ -6,13 +6,14 @@ import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
 import { freshId } from '#core/records';
-import type { Doc, Draft } from '#core/types';
+import type { BilledPiece, Doc, Draft } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
 import { lists } from '#data/lists';
+import { accountOf } from '#data/job-accounts';
 import { cName } from '#data/names';
 import { change, find, put, putShared, remove } from '#data/records';
 import { setJobStatus } from '#features/jobs/job-status';
-import { moveJob, recordPayment } from '#features/payments/invoice-payments';
+import { recordPayment } from '#features/payments/invoice-payments';
 import { _pqDel } from '#features/photos/photo-queue';
 import { geoStampDoc } from '#features/places/geocoding';
 import { ask, tell } from '#ui/dialogs';
@@ -20,7 +21,7 @@ import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { _stampQuoteInvoiced, markLinkedJobInvoiced } from './billed-work';
+import { _stampQuoteInvoiced } from './billed-work';
 import { generateApprovalToken } from './customer-links';
 import { draft } from './doc-draft';
 import { editedDoc } from './doc-edits';
@@ -30,7 +31,7 @@ import { forgottenCharges, matchApproval, matchMoney } from './doc-money';
 import { previewInApp } from './doc-preview';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
-import { invoicesOfJob } from './invoice-from-job';
+import { billAgain, endBilledJob } from './job-billing';
 import { shouldSeeMissing } from './missing-details';
 import { emailWithPDF } from './send-document';
 
@@ -100,6 +101,9 @@ function commit(): string | null {
   const edited: Draft<Doc> =
     opened && stored ? editedDoc(opened, stored, fields) : newRecord(fields);
   const isInvoice = edited.type === 'invoice';
+  // Written by hand for a job, an invoice holds all that the job has by then.
+  if (isInvoice && stored?.type !== 'invoice')
+    edited.pieces = [...(draft.pieces ?? workOf(edited))];
   if (isInvoice) edited.depositRequired = false;
   edited.depositAmount = depositOf(edited);
   const missingPayment = matchMoney(edited, stored);
@@ -140,7 +144,6 @@ function newRecord(fields: FormFields): Draft<Doc> {
     ...BLANK,
     ...fields,
     date,
-    ...(fields.type === 'invoice' && draft.bills),
   });
 }
 
@@ -149,26 +152,28 @@ function logged(before: Doc | null, doc: Doc): Doc {
   return before ? logLines(before.items, doc.items, changed) : changed;
 }
 
-/** A booked job that gets a quote after all waits for the customer's answer. */
-function awaitQuote({ jobId }: Doc): void {
+function workOf({ jobId }: Doc): BilledPiece[] {
   const job = find('jobs', jobId);
-  if (job && ['pending', 'confirmed'].includes(job.status ?? 'pending')) {
-    setJobStatus(job, 'quote-pending');
-  }
+  const pieces = job ? accountOf(job).pieces : [];
+  return pieces.filter(({ invoices }) => !invoices.length).map(({ id }) => ({ id }));
+}
+
+/** A booked job that gets its price by quote after all waits for the customer's answer. */
+function awaitQuote({ id, jobId }: Doc): void {
+  const job = find('jobs', jobId);
+  if (!job || !['pending', 'confirmed'].includes(job.status ?? 'pending')) return;
+  const { pieces } = accountOf(job);
+  const isPriced = pieces.some((piece) => piece.id === job.id || (piece.quote && piece.id !== id));
+  if (!isPriced) setJobStatus(job, 'quote-pending');
 }
 
 /** An invoice ends the finished job that it is for; one that goes out ends any job. */
-function endJob(invoice: Doc, before: Doc | null): void {
-  const job = find('jobs', invoice.jobId);
-  if (!job) return;
-  const wasPaid = before?.status === 'paid';
-  if (invoice.status === 'paid') {
-    if (!wasPaid) moveJob(job.id, true);
-  } else if (job.status === 'done' || (wasPaid && job.status === 'paid')) {
-    setJobStatus(job, 'invoiced');
-  }
+function endJob({ jobId, status }: Doc, before: Doc | null): void {
+  const job = find('jobs', jobId);
+  const isOver = job?.status === 'done' || job?.status === 'paid';
   // A job that was opened again since stays open when its invoice is only edited.
-  else if (before?.status !== 'sent') markLinkedJobInvoiced(invoice);
+  const goesOut = status !== 'draft' && status !== before?.status;
+  if (isOver || goesOut) endBilledJob(jobId);
 }
 
 function saveCustomer({ customerName = '', phone, custEmail }: FormFields): string {
@@ -197,11 +202,4 @@ export async function delDoc(): Promise<void> {
   }
   if (doc?.type === 'invoice') guarded('job of a deleted invoice', () => billAgain(doc.jobId));
   closeScreen('m-doc');
-}
-
-/** A job that shows as invoiced, and has no invoice, would never be paid. */
-function billAgain(jobId?: string | null): void {
-  const job = find('jobs', jobId);
-  if (job?.status !== 'invoiced' || invoicesOfJob(job.id).length) return;
-  setJobStatus(job, job.doneAt ? 'done' : 'confirmed');
 }

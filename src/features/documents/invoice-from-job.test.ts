@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { hold, lists } from '#data/lists';
+import { usualNotes } from './doc-start';
 import { buildInvoiceFromJob } from './invoice-from-job';
 
 const extra = { desc: 'Skip hire', qty: 0, price: '80', fromExpense: 'e_1' };
@@ -33,7 +34,7 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | nu
     },
     {
       what: 'the approved quote and its own lines',
-      job: { lineItems: [extra, { ...extra, desc: ' ' }] },
+      job: { price: '', lineItems: [extra, { desc: ' ', qty: '1', price: '' }] },
       docs: [quote],
       lines: ['Tiling 2 × 400', 'Skip hire 1 × 80'],
       gst: '10',
@@ -102,12 +103,23 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | nu
 });
 
 test.each([
-  { notes: ' Ring first ', read: 'Ring first' },
-  { notes: 'From approved quote QT-001\n\nSite visit notes:\nDog bites', read: 'Cash only' },
-  { notes: '', read: 'Cash only' },
-])('of the job notes "$notes" the customer reads "$read"', ({ notes, read }) => {
-  hold('docs', [{ ...quote, notes: 'Cash only' }]);
-  expect(buildInvoiceFromJob({ ...job, notes })?.notes).toBe(read);
+  { what: 'of the quote', docs: [{ ...quote, notes: 'Cash only' }], read: 'Cash only' },
+  { what: 'that the business usually writes', docs: [], read: usualNotes() },
+])('the customer reads the notes $what, never those of the job', ({ docs, read }) => {
+  hold('docs', docs);
+  expect(buildInvoiceFromJob({ ...job, notes: 'alarm 4471, slow payer' })?.notes).toBe(read);
+});
+
+test('one price for all of it names what makes it dearer than the quote', () => {
+  const scopeOf = (docs: Doc[]) => {
+    hold('docs', docs);
+    const tiles = { ...extra, qty: 3, desc: 'Tile' };
+    return buildInvoiceFromJob({ ...job, price: '', lineItems: [extra, tiles] })?.scope;
+  };
+  expect(scopeOf([quote])).toBe('New bathroom\n\nSkip hire\n\n3× Tile');
+  // Without anybody's words the customer reads the lines themselves.
+  expect(scopeOf([{ ...quote, scope: '' }])).toBe('');
+  expect(scopeOf([{ ...quote, bundle: false }])).toBe('New bathroom');
 });
 
 test('invoices built in one go have ids and numbers of their own', () => {

@@ -1,35 +1,38 @@
-/** The invoice of a finished job, built from its approved quote or from what the job itself holds. */
-import { scopeOf } from '#core/document-lines';
+/** The invoice of a job, built from what its account has open. */
+import { scopeLine, scopeOf } from '#core/document-lines';
+import { forOneInvoice, nextToBill, noteOf, type Piece } from '#core/job-account';
 import { isBilled } from '#core/job-statuses';
-import { hasGst } from '#core/money';
-import { toNumber } from '#core/numbers';
-import type { Doc, Job, LineItem } from '#core/types';
+import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
+import { accountOf } from '#data/job-accounts';
 import { find } from '#data/records';
-import { invoiceOfQuote } from './billed-work';
 import { recipientOf } from './doc-recipient';
 import { freshDoc, usualNotes } from './doc-start';
 
-/** How the notes of a job begin that was scheduled from a quote. */
-const NOTES_FROM_QUOTE = /^(From (approved )?quote|Quote request) [A-Z]+-\d/;
-
 /**
- * The invoice of a job, in memory only; null when nothing is billable, or nothing that earlier
- * invoices of the job don't bill. Several that are built before any is stored take the batch
- * positions 0, 1, 2 …
+ * The next invoice of a job, in memory only; null when nothing is certain to be billed. Several that are
+ * built before any is stored take the batch positions 0, 1, 2 …
  */
 export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition = 0): Doc | null {
-  if (!job) return null;
-  const earlier = invoicesOfJob(job.id);
-  const quotes = quotesToBill(job, earlier.length > 0);
-  const work = billedWork(job, quotes, earlier);
-  if (!work.items?.length) return null;
+  return job ? invoiceFor(job, nextToBill(accountOf(job)), batchPosition) : null;
+}
+
+/** The invoice that somebody writes by hand: it holds all that stands on none, certain or not. */
+export function wholeInvoiceOf(job: Job): Doc | null {
+  const { pieces } = accountOf(job);
+  return invoiceFor(job, forOneInvoice(pieces.filter(({ invoices }) => !invoices.length)));
+}
+
+function invoiceFor(job: Job, pieces: readonly Piece[], batchPosition = 0): Doc | null {
+  if (!pieces.length) return null;
+  const quotes = pieces.flatMap(({ quote }) => quote ?? []);
+  // A later visit of a series is worth its quote, and isn't that quote's work.
+  const billed = quotes.find(({ id }) => pieces.some((piece) => piece.id === id));
   const customer = find('custs', job.customerId);
   const invoice = freshDoc('invoice', batchPosition);
   return {
     ...invoice,
-    id: firstInvoiceId(quotes[0] ?? job) ?? invoice.id,
+    id: firstInvoiceId(billed ?? job) ?? invoice.id,
     customerId: job.customerId || null,
     customerName: customer?.name || job.customerName || '',
     phone: job.phone || customer?.phone || '',
@@ -39,13 +42,16 @@ export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition =
     siteAddress: job.address ?? '',
     siteContact: job.siteContact ?? '',
     description: job.type ?? '',
-    ...work,
-    notes: notesForCustomer(job, quotes[0]),
+    items: pieces.flatMap(({ lines }) => structuredClone(lines)),
+    gst: quotes[0] ? quotes[0].gst || '0' : BIZ.gstRegistered ? '10' : '0',
+    bundle: quotes.some(({ bundle }) => bundle),
+    scope: scopeFor(pieces, quotes),
+    // The job's own notes are for whoever works on it.
+    notes: quotes[0]?.notes || usualNotes(),
     amountPaid: 0,
     payments: [],
     jobId: job.id,
-    quoteIds: quotes.map(({ id }) => id),
-    billsJob: !earlier.some(billsJob),
+    pieces: noteOf(accountOf(job), pieces),
     depositRequired: false,
     depositAmount: 0,
     photos: structuredClone(job.photos ?? []),
@@ -70,7 +76,8 @@ export function wasBilled(work: Doc | Job): boolean {
   if (work.invoicedId !== undefined) return true;
   if ('number' in work) return false;
   const log = work._log ?? [];
-  return isBilled(work) || log.some(({ a, f }) => a === 'set-status' && f === 'invoiced');
+  const isEnded = log.some(({ a, f }) => a === 'set-status' && (f === 'invoiced' || f === 'paid'));
+  return !!work.invoiceDeleted || isBilled(work) || isEnded;
 }
 
 function addressOf(job: Job, quotes: readonly Doc[]): Pick<Doc, 'custEmail' | 'custEmailTyped'> {
@@ -80,80 +87,14 @@ function addressOf(job: Job, quotes: readonly Doc[]): Pick<Doc, 'custEmail' | 'c
     : { custEmail: recipientOf(job) };
 }
 
-/** Notes that the job took over from a quote hold those of the site visit: they stay inside. */
-function notesForCustomer({ notes = '' }: Job, quote?: Doc): string {
-  const ofJob = NOTES_FROM_QUOTE.test(notes) ? '' : notes.trim();
-  return ofJob || quote?.notes || usualNotes();
-}
-
-/**
- * The quotes whose work the job's invoice bills: the approved ones that have no invoice yet. A job
- * without a price of its own was booked at its quote's, whether or not anybody marked that approved.
- */
-function quotesToBill({ id, price }: Job, isBilled: boolean): Doc[] {
-  const open = lists.docs.filter(
-    (doc) =>
-      doc.type === 'quote' &&
-      doc.jobId === id &&
-      !['cancelled', 'void'].includes(doc.status ?? '') &&
-      doc.items?.length &&
-      !invoiceOfQuote(doc),
-  );
-  const approved = open.filter(({ status }) => status === 'approved');
-  const [first] = approved;
-  if (!first) return isBilled || toNumber(price) > 0 ? [] : open.slice(-1);
-  // A document has GST on all its lines or on none: what differs goes on an invoice of its own.
-  return approved.filter((quote) => hasGst(quote) === hasGst(first));
-}
-
-/** The quotes are the agreed work; whatever the job holds itself comes on top. */
-function billedWork(
-  job: Job,
-  quotes: readonly Doc[],
-  earlier: readonly Doc[],
-): Pick<Doc, 'items' | 'gst' | 'bundle' | 'scope'> {
-  const extras = earlier.some(billsJob) ? [] : (job.lineItems ?? []).map(billedLine);
-  if (quotes.length) {
-    const bundle = quotes.some((quote) => quote.bundle);
-    return {
-      items: [
-        ...quotes.flatMap(({ items = [] }) => structuredClone(items)),
-        ...extras.filter((line) => line.desc.trim()),
-      ],
-      gst: quotes[0]?.gst || '0',
-      bundle,
-      scope:
-        quotes.length > 1 && bundle
-          ? quotes.map((quote) => scopeOf(quote).join('\n')).join('\n\n')
-          : (quotes[0]?.scope ?? ''),
-    };
-  }
-  // An invoice that was made from a quote bills the agreed price already.
-  const price = earlier.length ? 0 : toNumber(job.price);
-  const work = { desc: job.type || 'Work completed', qty: '1', price, unit: 'item' };
-  return {
-    items: price > 0 ? [work, ...extras] : extras,
-    gst: BIZ.gstRegistered ? '10' : '0',
-    bundle: false,
-    scope: '',
-  };
-}
-
-function billedLine({ id, desc, qty, price, unit, _crew = '', _by = '' }: LineItem): LineItem {
-  return {
-    ...(id && { id }),
-    desc: String(desc ?? ''),
-    qty: String(qty || 1),
-    price: toNumber(price),
-    unit: unit || 'item',
-    _crew,
-    _by,
-  };
-}
-
-/** Older invoices don't say what they bill: it was everything. */
-function billsJob(invoice: Doc): boolean {
-  return invoice.billsJob ?? !invoice.quoteIds;
+/** One price stands for all of it: what no quote's scope tells of is named beside it. */
+function scopeFor(pieces: readonly Piece[], quotes: readonly Doc[]): string {
+  const isBundle = quotes.some(({ bundle }) => bundle);
+  if (pieces.length === 1 || !isBundle) return quotes[0]?.scope ?? '';
+  // Without anybody's own words all lines are named, also those that are still to come.
+  if (!quotes.some(({ scope }) => scope?.trim())) return '';
+  const texts = pieces.map(({ lines, quote }) => (quote ? scopeOf(quote) : lines.map(scopeLine)));
+  return texts.map((text) => text.join('\n')).join('\n\n');
 }
 
 /** Whether there is somebody to bill. Open-ended work is billed when it's over. */
@@ -162,20 +103,7 @@ export function mayBeBilled({ ongoing, dateTo, customerId, customerName }: Job):
   return !goesOn && Boolean(customerId || customerName?.trim());
 }
 
-/** Whether a job still has its invoice ahead: somebody to bill, and something. */
+/** Whether a job has its next invoice ahead: somebody to bill, and something that is certain. */
 export function awaitsInvoice(job: Job): boolean {
-  return mayBeBilled(job) && !invoiceOfJob(job.id) && buildInvoiceFromJob(job) !== null;
-}
-
-/** The invoices that were made for a job, or of a quote before the job was booked from it. */
-export function invoicesOfJob(jobId: string): Doc[] {
-  const quotes = lists.docs.filter((doc) => doc.type === 'quote' && doc.jobId === jobId);
-  const ids = new Set(quotes.map(({ invoicedId }) => invoicedId));
-  return lists.docs.filter(
-    (doc) => doc.type === 'invoice' && (doc.jobId === jobId || ids.has(doc.id)),
-  );
-}
-
-export function invoiceOfJob(jobId: string): Doc | undefined {
-  return invoicesOfJob(jobId)[0];
+  return mayBeBilled(job) && nextToBill(accountOf(job)).length > 0;
 }

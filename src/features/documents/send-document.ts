@@ -39,6 +39,7 @@ import {
 } from './doc-preview';
 import { recipientOf } from './doc-recipient';
 import { refreshDoc } from './doc-viewer';
+import { isBilledOnce } from './job-billing';
 import { logSentEmail } from './sent-log';
 
 const SECOND_PRESS_MS = 2000;
@@ -124,6 +125,7 @@ async function sendOnce(docId: string): Promise<boolean> {
 
 /** True when the document is out of the owner's hands, or in them to be sent another way. */
 async function send(docId: string): Promise<boolean> {
+  if (!(await isBilledOnce(docId))) return false;
   const doc = find('docs', docId);
   if (!doc) return notFound();
   const job = railJobForDoc(doc);

@@ -1,10 +1,9 @@
 /** Charging a customer for what was bought for them: one line on their job, quote or invoice. */
 import { fmtDate } from '#core/days';
-import { isBilled } from '#core/job-statuses';
 import { toCents, toNumber } from '#core/numbers';
 import { byText } from '#core/text';
 import type { Amount, Doc, Expense, Job, LineItem } from '#core/types';
-import { isCounted } from '#data/accounting';
+import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { change, find } from '#data/records';
@@ -16,8 +15,9 @@ type BillTarget = {
 } & ({ kind: 'job'; rec: Job } | { kind: 'doc'; rec: Doc });
 
 const MOST_MARKUP = 1000;
-/** Whoever reads it has to know that the line isn't on the invoice. */
+/** Whoever reads it has to know that the line isn't on the invoice, or not yet on any. */
 const INVOICED = ', which is already invoiced';
+const FOLLOWS = ', and needs an invoice of its own';
 
 /** What the customer is charged. The markup counts on all that was paid, GST included. */
 export function expBillLine(paid: Amount | undefined, markupPct: Amount | undefined): number {
@@ -52,13 +52,13 @@ function newestFirst(one: Job | Doc, other: Job | Doc): number {
  * went, for the message; '' when nothing was written.
  */
 export function _expApplyBill(expense: Expense): string {
-  const { id, billedTo, amount, note, paidTo, category } = expense;
+  const { id, billedTo, amount } = expense;
   const price = expBillLine(amount, billedTo?.markupPct);
   if (!billedTo || price <= 0) return '';
   const line: LineItem = {
     // The same on every device: two that save the expense charge for it once.
     id: `x_${id}`,
-    desc: note?.trim() || paidTo?.trim() || category || 'Materials',
+    desc: billedText(expense),
     qty: '1',
     price: price.toFixed(2),
     unit: 'item',
@@ -70,10 +70,9 @@ export function _expApplyBill(expense: Expense): string {
   ];
 
   if (billedTo.kind === 'job') {
-    const job = find('jobs', billedTo.id);
-    if (!job) return '';
-    change('jobs', job.id, { lineItems: withLine(job.lineItems) });
-    return `added to the ${customerOf(job) || 'job'} job${isInvoiced(job) ? INVOICED : ''}`;
+    const before = find('jobs', billedTo.id);
+    const job = before && change('jobs', before.id, { lineItems: withLine(before.lineItems) });
+    return job ? `added to the ${customerOf(job) || 'job'} job${comesAfter(job, line)}` : '';
   }
   const doc = find('docs', billedTo.id);
   if (!doc || doc.status === 'paid' || doc.status === 'void') return '';
@@ -81,8 +80,15 @@ export function _expApplyBill(expense: Expense): string {
   return `added to ${doc.number || 'the document'}${doc.invoicedId ? INVOICED : ''}`;
 }
 
-function isInvoiced(job: Job): boolean {
-  return isBilled(job) || lists.docs.some((doc) => doc.jobId === job.id && isCounted(doc));
+/** What the customer reads on the line. */
+export function billedText({ note, paidTo, category }: Expense): string {
+  return note?.trim() || paidTo?.trim() || category || 'Materials';
+}
+
+function comesAfter(job: Job, { id }: LineItem): string {
+  const { pieces, invoices } = accountOf(job);
+  if (pieces.some((piece) => piece.id === id && piece.state === 'billed')) return INVOICED;
+  return invoices.length ? FOLLOWS : '';
 }
 
 /**

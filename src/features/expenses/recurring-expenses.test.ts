@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Expense, StoppedSeries } from '#core/types';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
+import { forgetDeletes } from '#data/known-deletes';
 import { setPushGate } from '#data/mode';
 import { _outbox } from '#data/outbox';
 import { change } from '#data/records';
@@ -35,6 +36,7 @@ const PHONE: Expense = {
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-04-20T09:00:00') });
   forgetLists('vlm_');
+  forgetDeletes();
   setPushGate(true);
 });
 

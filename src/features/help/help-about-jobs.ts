@@ -228,6 +228,6 @@ export const ABOUT_JOBS = inCategory('Schedule and jobs', [
     ],
     roles: LOGINS,
     answer:
-      'Open the job and tap “Quote” or “Invoice”. The customer, the address and the work are filled in for you. “Quote” is there until the job has one or is done.',
+      'Open the job and tap “Quote” or “Invoice”. The customer, the address and the work are filled in for you. “Quote” is there until the job is done. If the job has a price and a quote, the invoice asks whether the quote covers the price.',
   },
 ]);

@@ -20,9 +20,11 @@ import { unfinished } from './unfinished-jobs';
 
 interface OpenJob {
   job: Job;
-  /** The documents that belong to the job, if there are any. */
+  /** Of its documents those to send, or the last ones that went out. */
   invoice: Doc | undefined;
   quote: Doc | undefined;
+  /** Its next step is an invoice. */
+  isDue?: boolean;
 }
 
 /** The form has opened by then. */
@@ -58,8 +60,7 @@ export const JOB_ACTIONS: readonly Action<OpenJob>[] = [
   },
   {
     label: 'Invoice',
-    // What a finished job needs next.
-    look: (open) => (is(open, 'done') && !open.invoice ? 'gold' : undefined),
+    look: ({ isDue }) => (isDue ? 'gold' : undefined),
     run: ({ job }) => invoiceFromJob(job.id),
   },
   {

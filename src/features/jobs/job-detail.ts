@@ -1,13 +1,13 @@
 /** The screen on which the owner reads one job and takes its next step. */
 import { fmtTime, jobEnd } from '#core/days';
 import { guarded } from '#core/guard';
+import { needsInvoice, unsentInvoice, unsentQuote } from '#core/job-account';
 import type { Job } from '#core/types';
-import { lists } from '#data/lists';
+import { accountOf } from '#data/job-accounts';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { jobWhoRow } from '#features/crew/crew-assignee';
 import { recipientOf } from '#features/documents/doc-recipient';
-import { invoiceOfJob } from '#features/documents/invoice-from-job';
 import { photoButtons } from '#features/photos/photo-picker';
 import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
@@ -80,9 +80,11 @@ function drawJob(job: Job): void {
       ${guarded('attribution', () => byLineHTML(job)) ?? nothing}`,
   );
   guarded('to-dos of the job', () => renderJobTodos(id));
-  const invoice = invoiceOfJob(id);
-  const quote = lists.docs.find((doc) => doc.type === 'quote' && doc.jobId === id);
-  paint('jd-foot', actionBar(JOB_ACTIONS, { job, invoice, quote }, id));
+  const account = accountOf(job);
+  const invoice = unsentInvoice(account) ?? account.invoices[0];
+  const quote = unsentQuote(job, account) ?? account.quotes.at(-1);
+  const isDue = needsInvoice(job, account);
+  paint('jd-foot', actionBar(JOB_ACTIONS, { job, invoice, quote, isDue }, id));
   // A button there would leave the note behind, and a phone's keyboard needs the room.
   element('jd-foot').parentElement!.hidden = jobNote.writing !== null;
   void _pqHydrate(element('jd-body'));

@@ -1,13 +1,12 @@
 import { fmtDate, fmtTime, jobEnd, kmDayOf } from '#core/days';
-import { byText, fmtMoney, streetOf } from '#core/text';
-import type { Doc, Job } from '#core/types';
+import { byText, streetOf } from '#core/text';
+import type { Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { emptyList } from '#features/account/business-loading';
 import { crewLabel } from '#features/crew/crew-roster';
-import { isOpenEnded, statusEdge, statusLabel } from '#features/schedule/job-look';
+import { isOpenEnded, jobPrice, statusEdge, statusLabel } from '#features/schedule/job-look';
 import { kmButton } from '#features/schedule/timeline-rows';
-import { jobValue, quotesByJob } from '#features/schedule/work-lists';
 import { logKmFromCard } from '#features/travel/trip-logging';
 import { isJobKmTicked, kmLogged } from '#features/travel/trips';
 import { ICO } from '#ui/icons';
@@ -61,8 +60,7 @@ export function resetJobFilter(): void {
 export function renderJobs(): void {
   paint('jobs-filters', html`${FILTERS.map(filterRow)}`);
   const jobs = lists.jobs.filter(isListed).sort(latestFirst);
-  const quotes = quotesByJob();
-  if (jobs.length) paintCards('jobs-list', jobs, (job) => jobCard(job, quotes));
+  if (jobs.length) paintCards('jobs-list', jobs, jobCard);
   else {
     const hint = lists.jobs.length ? 'Nothing matches this filter.' : 'Book your first: tap + New.';
     paint('jobs-list', emptyList('wrench', 'No jobs yet', hint));
@@ -96,10 +94,10 @@ function latestFirst(a: Job, b: Job): number {
   return byText(b.date, a.date) || byText(b.time, a.time);
 }
 
-function jobCard(job: Job, quotes?: ReadonlyMap<string, Doc>): TemplateResult {
+function jobCard(job: Job): TemplateResult {
   const { id, status, date, time, type, address, seriesId, assignedTo } = job;
-  const value = jobValue(job, quotes);
-  const end = value > 0 ? '' : jobEnd(job);
+  const price = jobPrice(job);
+  const end = price ? '' : jobEnd(job);
   const isOngoing = isOpenEnded(job);
   return html`<article class="card job edge ${statusEdge(status)} ${isOngoing ? 'ongoing' : ''}">
     <button type="button" class="cover card-title" @click=${() => viewJob(id)}>
@@ -118,7 +116,7 @@ function jobCard(job: Job, quotes?: ReadonlyMap<string, Doc>): TemplateResult {
     </div>
     <span class="card-line">${type || '-'}</span>
     <span class="card-line">
-      ${value > 0 ? html`<b>$${fmtMoney(value)}</b>` : nothing} ${ICO.cal} ${fmtDate(date)}
+      ${price ? html`<b>${price}</b>` : nothing} ${ICO.cal} ${fmtDate(date)}
       ${time ? html`${ICO.clock} ${fmtTime(time)}${end && ` – ${fmtTime(end)}`}` : nothing}
     </span>
     ${address ? html`<span class="card-line">${ICO.pin} ${streetOf(address)}</span>` : nothing}

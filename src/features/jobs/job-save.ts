@@ -1,5 +1,6 @@
 import { kmDayOf } from '#core/days';
 import { guarded } from '#core/guard';
+import { isBilled } from '#core/job-statuses';
 import { freshId } from '#core/records';
 import type { Job, SeriesFrequency } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
@@ -66,6 +67,8 @@ export function saveJob(): void {
   const job = logged(before, {
     ...edited,
     ...stampsOf(edited, before),
+    // Whoever marks it billed by hand has billed it elsewhere.
+    ...(isBilled(edited) && edited.status !== before?.status && { invoiceDeleted: undefined }),
     ...(startsSeries && newSeries(edited)),
   });
   // Somebody else may be booking the same work.

@@ -1,6 +1,8 @@
 import { _localDay, localDayStr, midnight } from '#core/days';
 import { guarded } from '#core/guard';
+import { seriesQuoteOf } from '#core/job-account';
 import type { Draft, Job, SeriesFrequency } from '#core/types';
+import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { change, find, remove, seedNext } from '#data/records';
 import { crewSendJob } from '#features/crew/crew-dispatch';
@@ -19,10 +21,15 @@ export const SERIES_FREQUENCIES: readonly (readonly [SeriesFrequency, string])[]
 
 const WEEKEND = [0, 6];
 
+/** The first visit's id, and which one after it this is. */
+const VISIT_ID = /^(.*?)(?:_n(\d*))?$/;
+
 /** What the next job doesn't take over: its own status must not be reported to a finished repair. */
 const OF_ONE_VISIT = [
   'doneAt',
   'invoicedId',
+  'invoiceDeleted',
+  'priceOnTop',
   'railSentSeq',
   'railSentAt',
   'railSentConn',
@@ -108,6 +115,7 @@ function successor(job: Job, day: string, frequency: SeriesFrequency): Job | nul
     photos: [],
     // What an expense or a crew member added was for this visit.
     lineItems: (job.lineItems ?? []).filter((line) => !line.fromExpense && !line._crew),
+    seriesQuoteId: job.seriesQuoteId ?? quoteOfFirstVisit(job),
     assignedTo: staysWithCrew(job) ? job.assignedTo : '',
     _log: [],
   };
@@ -115,12 +123,18 @@ function successor(job: Job, day: string, frequency: SeriesFrequency): Job | nul
   return next;
 }
 
+/** Later visits cost what the first one was quoted at; a quote that came later was for its visit alone. */
+function quoteOfFirstVisit({ id }: Job): string | undefined {
+  const first = find('jobs', VISIT_ID.exec(id)![1]);
+  return first && seriesQuoteOf(first, accountOf(first))?.id;
+}
+
 /**
  * Follows from the job's own id, `…_n` after the first and `…_n2` after that: the phone on site and
  * the office may complete a job before they hear of each other, and that makes one next job, not two.
  */
 function nextId(id: string): string {
-  const [, first, count] = /^(.*?)(?:_n(\d*))?$/.exec(id)!;
+  const [, first, count] = VISIT_ID.exec(id)!;
   return count === undefined ? `${first}_n` : `${first}_n${Number(count || 1) + 1}`;
 }
 

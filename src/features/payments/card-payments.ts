@@ -3,8 +3,10 @@
  * of it with the next pull.
  */
 import { guarded } from '#core/guard';
+import { billedStatus } from '#core/job-account';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
+import { accountOf } from '#data/job-accounts';
 import { _isDemoMode } from '#data/mode';
 import { supRestricted, uidKey } from '#data/session';
 import { amend, find } from '#data/records';
@@ -47,8 +49,9 @@ function isPaidByCard({ status, payments }: Doc): boolean {
 function takePayment(invoice: Doc): void {
   const { id, number, customerName, jobId } = invoice;
   const job = find('jobs', jobId);
-  if (job && job.status !== 'paid') {
-    amend('jobs', job.id, { status: 'paid' });
+  const status = job && billedStatus(job, accountOf(job));
+  if (job && status && status !== job.status) {
+    amend('jobs', job.id, { status });
     guarded('job to its crew member', () => crewSyncJobById(job.id));
   }
   toast(`Invoice ${number} paid ✓`);

@@ -11,6 +11,7 @@ import { find, put } from '#data/records';
 import { setSetting } from '#data/settings-store';
 import { settlementId } from '#features/documents/doc-money';
 import { repairSettledTwice } from '#features/documents/doc-repairs';
+import { endBilledJob } from '#features/documents/job-billing';
 import { setJobStatus } from '#features/jobs/job-status';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
@@ -82,13 +83,14 @@ function addPayment(doc: Doc, received: number, method = '', known: Partial<Paym
   if (doc.jobId) guarded('job of a paid invoice', () => moveJob(doc.jobId!, settled));
 }
 
-/** A paid invoice ends its job; ongoing work goes on after a progress payment. */
-export function moveJob(jobId: string, settled: boolean): void {
+/** A paid invoice may end its job; ongoing work goes on after a progress payment. */
+function moveJob(jobId: string, settled: boolean): void {
+  if (settled) {
+    endBilledJob(jobId);
+    return;
+  }
   const job = find('jobs', jobId);
-  if (!job) return;
-  const { status, ongoing } = job;
-  if (settled && status !== 'paid') setJobStatus(job, 'paid');
-  if (!settled && ongoing && (status === 'invoiced' || status === 'done')) {
+  if (job?.ongoing && (job.status === 'invoiced' || job.status === 'done')) {
     setJobStatus(job, 'confirmed');
   }
 }

@@ -1,7 +1,10 @@
 /** How a job's status looks, on the timeline and on its cards. */
 import { fmtDate } from '#core/days';
+import { jobWorth } from '#core/job-account';
 import { isFinished } from '#core/job-statuses';
+import { fmtMoney } from '#core/text';
 import type { Job } from '#core/types';
+import { accountOf } from '#data/job-accounts';
 
 const LABELS: Record<string, string> = {
   pending: 'Booked',
@@ -34,6 +37,13 @@ export function statusDot(status: string | undefined): string {
 export function statusEdge(status: string | undefined): string {
   if (status === 'pending') return 'gold';
   return status === 'quote-pending' ? 'purple' : statusDot(status);
+}
+
+/** What a job comes to; '' without a price. One that its quotes may cover stands beside them. */
+export function jobPrice(job: Job): string {
+  const { agreed, unclear } = jobWorth(accountOf(job));
+  const price = agreed > 0 ? `$${fmtMoney(agreed)}` : '';
+  return unclear > 0 ? `${price} + $${fmtMoney(unclear)} price` : price;
 }
 
 /** Ongoing work without an end day that is still under way. */

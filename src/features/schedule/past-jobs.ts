@@ -1,9 +1,11 @@
 /** Jobs of days before today: the timeline doesn't draw them. */
 import { _localDay, addDays, fmtTime, todayStr } from '#core/days';
+import { billedStatus } from '#core/job-account';
 import { isClosed, isFinished } from '#core/job-statuses';
 import { streetOf } from '#core/text';
 import type { Job } from '#core/types';
 import { derived } from '#data/derived';
+import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { viewJob } from '#features/jobs/job-detail';
@@ -39,14 +41,10 @@ export const pastCompletedJobs = derived(['jobs'], (today: string): readonly Job
 
 /** Jobs of any earlier day that nobody has marked done, oldest first. */
 export const unfinishedPastJobs = derived(['jobs', 'docs'], (today: string): readonly Job[] => {
-  const open = openPastJobsBefore(today);
-  if (!open.length) return open;
-  const paid = new Set(
-    lists.docs
-      .filter((doc) => doc.type === 'invoice' && doc.status === 'paid')
-      .map((doc) => doc.jobId),
-  );
-  return open.filter((job) => !paid.has(job.id)).sort((a, b) => endDay(a).localeCompare(endDay(b)));
+  const isPaid = (job: Job) => billedStatus(job, accountOf(job)) === 'paid';
+  return openPastJobsBefore(today)
+    .filter((job) => !isPaid(job))
+    .sort((a, b) => endDay(a).localeCompare(endDay(b)));
 });
 
 const openPastJobsBefore = derived(['jobs'], (today: string): readonly Job[] =>

@@ -2,9 +2,8 @@
 import { fmtShort, kmDayOf, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { isClosed } from '#core/job-statuses';
-import { toNumber } from '#core/numbers';
 import type { Job, SeriesFrequency, Trip } from '#core/types';
-import { lists } from '#data/lists';
+import { accountOf } from '#data/job-accounts';
 import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
 import { empSetState } from '#crew-phone/phone-job-state';
@@ -58,7 +57,7 @@ function tellDone(job: Job): void {
   const kmDay = kmDayOf(job) || todayStr();
   if (kmLogged() && job.address) {
     logDrive(job, kmDay, next);
-  } else if (!isBillable(job)) {
+  } else if (!accountOf(job).pieces.length) {
     const message = `Job done ✓${next || ' — nothing to invoice'}`;
     toastAction(message, 'Add price?', () => editJob(job.id));
   } else if (kmLogged()) {
@@ -90,18 +89,4 @@ function nextVisit({ date, seriesId, seriesFreq, seriesAdvanced }: Job): string 
   const next = nextSeriesDate(date, seriesFreq, 1);
   if (isDeletedOn(seriesId, next)) return '';
   return ` — next ${FREQUENCY_WORDS[seriesFreq] ?? ''}visit ${fmtShort(next)}`;
-}
-
-function isBillable(job: Job): boolean {
-  return (
-    !!job.lineItems?.length ||
-    toNumber(job.price) > 0 ||
-    lists.docs.some(
-      (doc) =>
-        doc.jobId === job.id &&
-        doc.type === 'quote' &&
-        doc.status === 'approved' &&
-        !!doc.items?.length,
-    )
-  );
 }

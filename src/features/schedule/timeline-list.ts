@@ -21,7 +21,6 @@ import {
 } from './timeline-days';
 import { tlRow, tlTripRow, tlVisitRow } from './timeline-rows';
 import { renderDashTiles, renderNeedsSchedulingCards } from './work-cards';
-import { quotesByJob } from './work-lists';
 
 interface Day {
   day: string;
@@ -40,7 +39,6 @@ export function timelineList(today: string): TemplateResult {
   const unknown = unknownBusiness();
   if (unknown) return unknown;
   const days = workDays(today);
-  const quotes = quotesByJob();
   const past = pastCompletedJobs(today).length;
   const { jobs, visits } = days.find(({ day }) => day === today)!;
   const booked = jobs.length + visits.length;
@@ -49,7 +47,7 @@ export function timelineList(today: string): TemplateResult {
     ${repeat(
       days,
       ({ day }) => day,
-      (day) => daySection(day, today, quotes),
+      (day) => daySection(day, today),
     )}
     ${days.some(hasWork) ? nothing : emptyState('cal', 'No upcoming jobs', 'Tap + NEW to add one')}
     ${
@@ -84,11 +82,11 @@ function hasWork({ jobs, visits, trips }: Day): boolean {
   return jobs.length + visits.length + trips.length > 0;
 }
 
-function daySection(work: Day, today: string, quotes: ReadonlyMap<string, Doc>): TemplateResult {
+function daySection(work: Day, today: string): TemplateResult {
   const { day } = work;
   const isToday = day === today;
   const label = hasWork(work) ? dayBandLabel(day, today) : 'Today · no jobs';
-  const items = dayItems(work, quotes);
+  const items = dayItems(work);
   return html`<section class="tl-day" style="--rows: ${items.length}">
     <h2 class="tl-band ${isToday ? 'today' : ''}" id=${isToday ? 'tl-today' : nothing}>${label}</h2>
     ${repeat(
@@ -101,12 +99,12 @@ function daySection(work: Day, today: string, quotes: ReadonlyMap<string, Doc>):
 }
 
 /** By time; at the same time jobs come first, then visits, then trips. */
-function dayItems({ day, jobs, visits, trips }: Day, quotes: ReadonlyMap<string, Doc>): DayItem[] {
+function dayItems({ day, jobs, visits, trips }: Day): DayItem[] {
   return [
     ...jobs.map((job) => ({
       key: job.id,
       time: job.time,
-      row: drawRecord(job, (shown) => tlRow(shown, day, quotes)),
+      row: drawRecord(job, (shown) => tlRow(shown, day)),
     })),
     ...visits.map((doc) => ({ key: doc.id, time: doc.visitTime, row: tlVisitRow(doc, day) })),
     ...trips.map((trip) => ({ key: trip.id, time: trip.time, row: tlTripRow(trip, day) })),

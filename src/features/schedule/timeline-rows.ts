@@ -4,7 +4,7 @@
  */
 import { fmtTime, jobEnd } from '#core/days';
 import { isClosed } from '#core/job-statuses';
-import { fmtMoney, streetOf } from '#core/text';
+import { streetOf } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
 import { customerOf } from '#data/names';
 import { crewLabel } from '#features/crew/crew-roster';
@@ -17,18 +17,17 @@ import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type TemplateResult } from '#ui/paint';
 import { iconButton } from '#ui/parts';
 import { navJob, navTrip, navVisit, omwSms, omwSmsVisit } from './on-my-way';
-import { isOpenEnded, statusDot, statusLabel } from './job-look';
+import { isOpenEnded, jobPrice, statusDot, statusLabel } from './job-look';
 import { swipeDone } from './swipe-done';
 import { swipe } from './swipe-gesture';
 import { tlEndAt } from './timeline-days';
-import { jobValue } from './work-lists';
 
 /** A tap so soon after a swipe is the finger lifting. */
 const LIFTING_MS = 400;
 
-export function tlRow(job: Job, day: string, quotes?: ReadonlyMap<string, Doc>): TemplateResult {
+export function tlRow(job: Job, day: string): TemplateResult {
   const { id, status, time, address, type, seriesId, assignedTo } = job;
-  const value = jobValue(job, quotes);
+  const price = jobPrice(job);
   return html`<div
     class="tlr ${status === 'done' ? 'done' : ''} ${isOpenEnded(job) ? 'ongoing' : ''}"
     data-id=${id}
@@ -43,7 +42,7 @@ export function tlRow(job: Job, day: string, quotes?: ReadonlyMap<string, Doc>):
         ${type ? html`<span class="tl-what">${type}</span>` : nothing}
         ${assignedTo ? html`<span class="tl-who">${crewLabel(assignedTo)}</span>` : nothing}
         <span class="tl-where">
-          ${streetOf(address)} ${value > 0 ? html`<b>$${fmtMoney(value)}</b>` : nothing}
+          ${streetOf(address)} ${price ? html`<b>${price}</b>` : nothing}
         </span>
         <span class="tl-state">
           <i class="dot ${statusDot(status)}"></i>${statusLabel(status)}

@@ -1,10 +1,13 @@
 /** What asks for action above the days of the Schedule: cards for single records, tiles for counts. */
 import { addDays, fmtDate, todayStr } from '#core/days';
 import { owingOn } from '#core/document-figures';
+import { needsInvoice, unsentInvoice } from '#core/job-account';
+import { isFinished } from '#core/job-statuses';
 import { docTotal } from '#core/money';
 import { fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job, StoredRecord } from '#core/types';
 import { derived } from '#data/derived';
+import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { crewLabel } from '#features/crew/crew-roster';
@@ -59,7 +62,7 @@ function paintSection<T extends StoredRecord>(
   );
 }
 
-/** Finished jobs without an invoice, and earlier jobs that nobody has marked done. */
+/** Finished jobs that aren't billed, and earlier jobs that nobody has marked done. */
 export function renderNeedsInvoicing(): void {
   const today = todayStr();
   const jobs = jobsToInvoice(today);
@@ -79,22 +82,22 @@ export function renderNeedsInvoicing(): void {
 
 const jobsToInvoice = derived(['jobs', 'docs'], (today: string): readonly Job[] => {
   const oldest = addDays(today, -INVOICE_DAYS);
-  const done = lists.jobs.filter(
-    (job) => job.status === 'done' && endDay(job) >= oldest && !job.seriesHidden,
+  return lists.jobs.filter(
+    (job) =>
+      isFinished(job) &&
+      endDay(job) >= oldest &&
+      !job.seriesHidden &&
+      needsInvoice(job, accountOf(job)),
   );
-  if (!done.length) return done;
-  const invoiced = new Set(
-    lists.docs.filter((doc) => doc.type === 'invoice').map((doc) => doc.jobId),
-  );
-  return done.filter((job) => !invoiced.has(job.id));
 });
 
 function invoicingCard(job: Job): TemplateResult {
   const { id, type, assignedTo, date, address } = job;
+  const unsent = unsentInvoice(accountOf(job));
   return html`<article class="card edge gold">
     <h3 class="card-title">${type || 'Job'}</h3>
     <span class="card-line">${customerOf(job)}</span>
-    <span class="badge gold">⚡ Needs Invoice</span>
+    <span class="badge gold">⚡ ${unsent ? `${unsent.number} not sent` : 'Needs Invoice'}</span>
     ${
       assignedTo
         ? html`<span class="card-line tl-who">finished by ${crewLabel(assignedTo)}</span>`

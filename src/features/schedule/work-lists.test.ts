@@ -6,7 +6,6 @@ import {
   approvedNeedingSchedule,
   isLegacyApprovalPlaceholder,
   jobsAwaitingQuoteSend,
-  jobValue,
   overdueInvoices,
   quotesNeedingAttention,
   repairLegacyApprovalPlaceholders,
@@ -54,6 +53,21 @@ test('a job leaves the quotes to send when its quote goes out', () => {
   expect(jobsAwaitingQuoteSend()).toHaveLength(0);
 });
 
+test.each<{ what: string; job?: Partial<Job>; draft?: Partial<Doc>; count: number }>([
+  { what: 'for extra work on a booked job', count: 1 },
+  { what: 'of a job that is over', job: { status: 'done' }, count: 0 },
+  { what: 'that the job was booked from', job: { id: 'd2_job' }, count: 0 },
+  { what: 'that waits for its site visit', draft: { visitDate: '2026-03-05' }, count: 0 },
+])('a quote $what waits to be sent: $count', ({ job, draft, count }) => {
+  hold('jobs', [{ id: 'j1', status: 'confirmed', price: 1300, ...job }]);
+  const jobId = lists.jobs[0]!.id;
+  hold('docs', [
+    quote({ jobId, status: 'sent' }),
+    quote({ id: 'd2', jobId, status: 'draft', ...draft }),
+  ]);
+  expect(jobsAwaitingQuoteSend()).toHaveLength(count);
+});
+
 test.each([
   ['2026-03-08', {}, 0],
   ['2026-03-09', {}, 1],
@@ -65,14 +79,6 @@ test.each([
   hold('docs', [quote({ type: 'invoice', status: 'sent', date: '2026-03-01', ...changes })]);
   expect(overdueInvoices()).toHaveLength(count);
   vi.useRealTimers();
-});
-
-test('a job is worth its price and lines until a quote of it is out', () => {
-  const job: Job = { id: 'j1', price: 100, lineItems: [{ desc: 'Tap', qty: '2', price: '50' }] };
-  expect(jobValue(job)).toBe(200);
-  const items = [{ desc: 'All', qty: 1, price: 300 }];
-  hold('docs', [quote({ jobId: 'j1', status: 'sent', gst: '10', items })]);
-  expect(jobValue(job)).toBe(330);
 });
 
 describe('the job that older versions made on approval', () => {

@@ -1,10 +1,12 @@
 /** The lists of work still to do: never stored, derived from jobs and documents when asked for. */
-import { _localDay, todayStr } from '#core/days';
+import { _localDay, isScheduledVisit, todayStr } from '#core/days';
 import { dueDay } from '#core/document-figures';
-import { docTotal } from '#core/money';
+import { unsentQuote } from '#core/job-account';
+import { isClosed } from '#core/job-statuses';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { derived } from '#data/derived';
+import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { amend, find, remove } from '#data/records';
 
@@ -25,14 +27,24 @@ export const quotesNeedingAttention = derived(['docs'], (): readonly Doc[] =>
   lists.docs.filter((doc) => doc.type === 'quote' && doc.status === 'sent' && !doc.invoicedId),
 );
 
-/** Jobs that wait for a quote which hasn't gone out. */
-export function jobsAwaitingQuoteSend(): readonly Job[] {
-  return jobsToQuote().filter((job) => !quotesByJob().has(job.id));
+/** Jobs that wait for a quote which hasn't gone out: their first one, or one for extra work. */
+export const jobsAwaitingQuoteSend = derived(['jobs', 'docs'], (): readonly Job[] => {
+  const drafts = new Set(lists.docs.filter(isUnsentQuote).map(({ jobId }) => jobId));
+  return lists.jobs.filter((job) => {
+    if (job.status !== 'quote-pending' && !drafts.has(job.id)) return false;
+    const account = accountOf(job);
+    if (unsentQuote(job, account)) return !isClosed(job);
+    return job.status === 'quote-pending' && !account.quotes.some(hasGoneOut);
+  });
+});
+
+function isUnsentQuote(doc: Doc): boolean {
+  return doc.type === 'quote' && doc.status === 'draft' && !isScheduledVisit(doc);
 }
 
-const jobsToQuote = derived(['jobs'], (): readonly Job[] =>
-  lists.jobs.filter((job) => job.status === 'quote-pending'),
-);
+function hasGoneOut({ status }: Doc): boolean {
+  return status === 'sent' || status === 'approved';
+}
 
 export function overdueInvoices(): readonly Doc[] {
   return overdueOn(todayStr());
@@ -43,23 +55,6 @@ const overdueOn = derived(['docs'], (today: string): readonly Doc[] =>
     (doc) => doc.type === 'invoice' && doc.status === 'sent' && _localDay(dueDay(doc)) < today,
   ),
 );
-
-/** The first quote of each job that its customer has or has approved. */
-export const quotesByJob = derived(['docs'], (): ReadonlyMap<string, Doc> => {
-  const quotes = new Map<string, Doc>();
-  for (const doc of lists.docs) {
-    if (!doc.jobId || doc.type !== 'quote' || quotes.has(doc.jobId)) continue;
-    if (doc.status === 'sent' || doc.status === 'approved') quotes.set(doc.jobId, doc);
-  }
-  return quotes;
-});
-
-/** What a job is worth. Whoever asks for many jobs passes the quotes, found once. */
-export function jobValue(job: Job | null | undefined, quotes = quotesByJob()): number {
-  if (!job) return 0;
-  const quote = quotes.get(job.id);
-  return quote ? docTotal(quote) : toNumber(job.price) + docTotal({ items: job.lineItems });
-}
 
 /** Whether a job is the one that older versions made by themselves when a quote was approved. */
 export function isLegacyApprovalPlaceholder(

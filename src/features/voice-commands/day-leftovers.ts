@@ -1,7 +1,8 @@
 import { todayStr } from '#core/days';
+import { isOpen, needsInvoice } from '#core/job-account';
 import { isFinished } from '#core/job-statuses';
 import type { Job, TimeEntry, Trip } from '#core/types';
-import { buildInvoiceFromJob, invoiceOfJob } from '#features/documents/invoice-from-job';
+import { accountOf } from '#data/job-accounts';
 import { isOpenEnded } from '#features/schedule/job-look';
 import { runningTimer, timerEnabled } from '#features/timer/job-timer';
 import { odoReading } from '#features/travel/odometer-readings';
@@ -23,6 +24,8 @@ import type { VisitStop } from './voice-stops';
 export interface Leftovers {
   notDone: Job[];
   notInvoiced: Job[];
+  /** Billed, but an invoice never went out. */
+  notSent: Job[];
   visitsToPrice: VisitStop[];
   trips: Trip[];
   jobsWithoutKm: Job[];
@@ -35,6 +38,7 @@ export interface Leftovers {
 export function leftoversOf(day: string): Leftovers {
   const isToday = day === todayStr();
   const jobs = _voiceJobsForDay(day);
+  const toBill = jobs.filter((job) => needsInvoice(job, accountOf(job)));
   const visits = visitsForDay(day);
   const trips = tripsOnDate(day);
   const drivenTo = (stop: Job | VisitStop) => kmLogged() && Boolean(stop.address);
@@ -44,9 +48,8 @@ export function leftoversOf(day: string): Leftovers {
     tripsOfDay(day).some((trip) => !isBooked(trip) && (trip.cardLogged || countedKm(trip) > 0));
   return {
     notDone: jobs.filter((job) => !isFinished(job) && !isOpenEnded(job)),
-    notInvoiced: jobs.filter(
-      (job) => job.status === 'done' && !invoiceOfJob(job.id) && buildInvoiceFromJob(job),
-    ),
+    notInvoiced: toBill.filter((job) => isOpen(accountOf(job))),
+    notSent: toBill.filter((job) => !isOpen(accountOf(job))),
     visitsToPrice: visits,
     trips,
     jobsWithoutKm: jobs.filter((job) => drivenTo(job) && !isJobKmTicked(job.id, day)),

@@ -43,7 +43,10 @@ export function _voiceAddLine(fields: VoiceFields, transcript: string): void | P
   const line = { desc, qty: qty ?? 1, price };
   if (docNumber || target === 'doc') return addToDoc(line, fields, transcript);
 
-  const jobs = _voiceResolveJobs({ ...fields, jobKeywords: keywords ?? fields.jobKeywords }, true);
+  const jobs = _voiceResolveJobs(
+    { ...fields, jobKeywords: keywords ?? fields.jobKeywords },
+    (job) => !isBilled(job) && job.status !== 'cancelled',
+  );
   if (jobs.length) {
     return _voiceChoose(jobs, fields, _voiceJobDesc, (job) => _voiceConfirmAddLine(job, line));
   }

@@ -1,14 +1,12 @@
 import { guarded } from '#core/guard';
-import { isClosed } from '#core/job-statuses';
+import { isClosed, isFinished } from '#core/job-statuses';
 import type { Doc, Job } from '#core/types';
 import { logChanges } from '#data/change-log';
 import { find, put } from '#data/records';
 import { autoInvoice } from '#features/documents/auto-invoice';
-import { _stampQuoteInvoiced } from '#features/documents/billed-work';
-import { awaitsInvoice, invoiceOfJob } from '#features/documents/invoice-from-job';
+import { endBilledJob, otherInvoiceFor } from '#features/documents/job-billing';
 import { emailWithPDF } from '#features/documents/send-document';
 import { storeOffered } from '#features/documents/store-document';
-import { setJobStatus } from '#features/jobs/job-status';
 import { geoStampJob } from '#features/places/geocoding';
 import { swipeDone } from '#features/schedule/swipe-done';
 import { _vlogEnd } from '#features/voice/voice-log';
@@ -23,6 +21,7 @@ import { _voiceMarkDonePostInvoice } from './voice-invoice-offer';
 import { _voiceDocReadbackText } from './voice-read-back';
 import { showGone, showRefusal } from './voice-refusals';
 import { _voiceShowSavedCard } from './voice-saved-card';
+import { hasWorkToBill } from './voice-unclear-work';
 
 const NO_JOB = 'That job isn’t there any more';
 
@@ -82,7 +81,7 @@ function finishJob({ id }: Job): Job | null {
     refuse(job ? `That job is already ${job.status}` : NO_JOB);
     return null;
   }
-  const offersInvoice = awaitsInvoice(job);
+  const offersInvoice = hasWorkToBill(job);
   autoInvoice._suppressAutoInvOnce = offersInvoice;
   swipeDone(id);
   _vlogEnd('marked-done');
@@ -119,12 +118,12 @@ function sendStored(confirmed: Doc, checks: readonly string[] | null): boolean {
 
 function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null): boolean {
   const isOfJob = voice._voicePendingKindLast === 'invjob';
-  if (isOfJob && !find('jobs', meta.jobId)) return refuse(NO_JOB);
+  const { jobId } = doc;
+  if (jobId && !find('jobs', jobId)) return refuse(NO_JOB);
   // Somebody else has billed it while the card was waiting.
-  if (isOfJob && invoiceOfJob(meta.jobId!)) return refuse('That job has been invoiced already');
+  if (jobId && otherInvoiceFor(doc)) return refuse('That job has been invoiced already');
   const saved = storeOffered(doc);
-  if (isOfJob && meta.jobId) {
-    const { jobId } = meta;
+  if (jobId) {
     // The invoice is there by now: finishing the job offers no second one.
     if (meta.markDone) guarded('finished job', () => swipeDone(jobId));
     billedByVoice(jobId);
@@ -140,8 +139,8 @@ function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null)
   return isSending;
 }
 
-/** A finished job leaves the Schedule with its invoice; open work stays there. */
+/** A finished job leaves the Schedule with its last invoice; open work stays there. */
 export function billedByVoice(jobId: string): void {
   const job = find('jobs', jobId);
-  if (job?.status === 'done') guarded('invoiced job', () => setJobStatus(job, 'invoiced'));
+  if (job && isFinished(job)) guarded('invoiced job', () => endBilledJob(jobId));
 }

@@ -3,6 +3,7 @@ import { docTotal, hasGst, inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
+import { find } from '#data/records';
 import { geoTravelLabel } from '#features/places/travel-estimate';
 import { _voiceShowResult, enableMic } from '#features/voice/voice-panel';
 import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
@@ -20,6 +21,9 @@ import {
 } from './voice-confirm-buttons';
 import { confirmVerb, voiceDiscardPending } from './voice-confirmation';
 import { isDoc } from './voice-doc-checks';
+import { questionsOfInvoice } from './voice-invoice-job';
+import { ownerQuestions } from './voice-invoice-owner';
+import { _voiceJobDesc } from './voice-labels';
 import { quantityOf } from './voice-read-back';
 import { currentSlot } from './voice-slot-words';
 import { spokenFrequency } from './voice-times';
@@ -35,11 +39,19 @@ export function _voiceRenderConfirmCard(): void {
   _voiceShowResult(
     html`<div class="card voice-card">
         <h2 class="card-title">${heading()}</h2>
-        ${isDoc(record) ? docLines(record) : jobLines(record)} ${question()}
+        ${isDoc(record) ? html`${docLines(record)} ${openQuestions(record)}` : jobLines(record)}
+        ${question()}
       </div>
       ${buttons()}`,
   );
   enableMic();
+}
+
+/** What only a person can tell of an invoice; no answer leaves it open. */
+function openQuestions(doc: Doc): Paintable {
+  const { _voicePendingKind: kind } = voice;
+  if (kind === 'invjob') return questionsOfInvoice(doc);
+  return kind === 'doc' ? ownerQuestions(doc) : nothing;
 }
 
 function heading(): string {
@@ -50,6 +62,7 @@ function heading(): string {
 function docLines(doc: Doc): TemplateResult {
   const { _voicePendingKind: kind, _voicePendingMeta: meta } = voice;
   const customer = customerOf(doc);
+  const job = find('jobs', doc.jobId);
   const titles: Partial<Record<typeof kind, Paintable>> = {
     invjob: html`<b>Invoice from job — ${doc.number}</b>`,
     send: html`<b>Send ${doc.type} ${doc.number}</b>`,
@@ -58,6 +71,7 @@ function docLines(doc: Doc): TemplateResult {
     titles[kind] ?? `${doc.number} — ${doc.type}`,
     kind === 'send' && customer ? `To: ${customer}` : customer,
     kind === 'doc' && doc.siteAddress,
+    kind === 'doc' && job && `For the job: ${_voiceJobDesc(job)}`,
     ...itemRows(doc, kind === 'doc'),
     kind === 'invjob' && meta?.markDone && 'Job will be marked done',
     kind !== 'send' && meta?.sendIt && 'Sends after you confirm',

@@ -1,5 +1,7 @@
+import { spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
+import { find } from '#data/records';
 import { _voiceHybridWord, _voiceParseSaveConfirm } from '#features/voice/voice-answers';
 import { _vlogEnd, _vlogTok } from '#features/voice/voice-log';
 import { _voiceResetUI, _voiceSetStatus } from '#features/voice/voice-panel';
@@ -18,10 +20,12 @@ import {
 } from './voice-confirm-buttons';
 import { _voiceRenderConfirmCard } from './voice-confirm-card';
 import { _voiceDocHasPhotos, isDoc } from './voice-doc-checks';
+import { spokenOwners } from './voice-invoice-owner';
 import { _voiceJobDesc } from './voice-labels';
 import { _voiceDocReadbackText, _voiceReadbackText } from './voice-read-back';
 import { _voiceSlotAnotherWord, _voiceSlotShortText } from './voice-slot-words';
 import { tokenWords } from './voice-token-block';
+import { spokenUnclear } from './voice-unclear-work';
 
 /**
  * Reads back what a dialogue has made, and saves or sends it only on a yes: spoken, where the device
@@ -98,11 +102,19 @@ function readBackOf(record: Job | Doc): string {
   const photos = _voiceDocHasPhotos(record) ? '' : ' No photos attached.';
   if (kind === 'send') return text.replace('New', 'Sending') + photos;
   if (kind === 'invjob') {
-    const sends = meta?.sendIt ? ` It sends straight after you confirm.${photos}` : '';
-    return text.replace('New invoice', 'Invoice from that job') + sends;
+    const job = find('jobs', record.jobId);
+    return spaced(
+      text.replace('New invoice', 'Invoice from that job'),
+      job && spokenUnclear([job]),
+      meta?.sendIt && `It sends straight after you confirm.${photos}`,
+    );
   }
   const to = customerOf(record) || 'the client';
-  return meta?.sendIt ? `${text} It sends to ${to} after you confirm.${photos}` : text;
+  return spaced(
+    text,
+    spokenOwners(record),
+    meta?.sendIt && `It sends to ${to} after you confirm.${photos}`,
+  );
 }
 
 async function askForTap(text: string): Promise<void> {

@@ -13,6 +13,8 @@ import { _voiceConfirmStart } from './voice-confirmation';
 import { doubts } from './voice-create-job';
 import { refusalOf } from './voice-doc-checks';
 import { _voiceOfferFallback } from './voice-fallback';
+import { _voiceInvoiceJob } from './voice-invoice-job';
+import { waitingJobs } from './voice-invoice-owner';
 import { _voiceDurationLabel } from './voice-job-lengths';
 import { _voiceLines } from './voice-lines';
 import { _voiceMatchClient } from './voice-names';
@@ -32,17 +34,22 @@ export async function _voiceCreateDoc(
   const checks: string[] = [];
   const name = fields.customerName?.trim() ?? '';
   const customer = _voiceMatchClient(name);
+  const asksToSend = fields.sendIt === true || /\b(?:send|email)\b/i.test(transcript);
   const items = _voiceLines(fields.lineItems, checks, 'doc');
+  const heard = docOf(type, fields, items, customer);
+  if (!items.length && waitingJobs(heard).length) {
+    // Whoever names only the customer means the work that is done.
+    await _voiceInvoiceJob({ customerName: heard.customerName, sendIt: asksToSend }, transcript);
+    return;
+  }
   if (!items.length) {
     offerEditor(type, fields, transcript);
     return;
   }
-  const heard = docOf(type, fields, items, customer);
   if (!heard.customerName) checks.push('no client heard — add one before sending');
   checks.push(...doubts(confidence));
   if (name && !customer) checks.push(`new client name “${name}” on the ${type}`);
   _vlogSet('checks', [...checks]);
-  const asksToSend = fields.sendIt === true || /\b(?:send|email)\b/i.test(transcript);
   const meta = sendDecision(heard, asksToSend, checks);
 
   const doc = await _voiceSlotPlaceVisit(heard, fields, checks);

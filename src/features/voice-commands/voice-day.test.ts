@@ -94,6 +94,14 @@ test.each<[string, Partial<Record<'jobs' | 'docs' | 'kms' | 'odo', object[]>>, s
     { jobs: [{ ...JOB, status: 'done', address: '', price: 90 }] },
     '1 done but not invoiced',
   ],
+  [
+    'an invoice that never went out',
+    {
+      jobs: [{ ...JOB, address: '', price: 90 }],
+      docs: [{ id: 'i', number: 'INV-1', type: 'invoice', status: 'draft', jobId: 'j' }],
+    },
+    '1 invoiced but not sent',
+  ],
   ['finished work for nothing', { jobs: [{ ...JOB, status: 'done', address: '' }] }, ''],
   ['a site visit', { docs: [{ ...VISIT, siteAddress: '' }] }, '1 site visit still to price'],
   [

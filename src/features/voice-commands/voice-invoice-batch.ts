@@ -1,10 +1,12 @@
 import { guarded } from '#core/guard';
+import { isFinished } from '#core/job-statuses';
 import { docTotal, inCents } from '#core/money';
-import { counted } from '#core/text';
-import type { Doc } from '#core/types';
+import { counted, spaced } from '#core/text';
+import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
-import { invoiceOfJob } from '#features/documents/invoice-from-job';
+import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
+import { otherInvoiceFor } from '#features/documents/job-billing';
 import { emailWithPDF } from '#features/documents/send-document';
 import { storeOffered } from '#features/documents/store-document';
 import { swipeDone } from '#features/schedule/swipe-done';
@@ -13,7 +15,7 @@ import { _vlogTok } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import type { BatchDraft, InvoiceBatch } from '#features/voice/voice-pending';
 import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
-import { _voiceEndRound } from '#features/voice/voice-rounds';
+import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { _voiceMintToken, _voiceTokenMatch } from '#features/voice/voice-token';
@@ -27,6 +29,7 @@ import { badge, listRow, voiceList } from './voice-list';
 import { type CardButton, cardButtons, endTake, leaveVoice, outcomeCard } from './voice-outcome';
 import { showGone } from './voice-refusals';
 import { tokenBlock, tokenWords } from './voice-token-block';
+import { askWhatIsCharged, spokenUnclear, unclearQuestions } from './voice-unclear-work';
 
 /** The drafted invoices of a day: shown, and stored together on one answer, or not at all. */
 
@@ -34,13 +37,37 @@ const ANSWER_MS = 9000;
 
 type Answer = 'send' | 'save' | 'discard';
 
-export async function confirmBatch(batch: InvoiceBatch, isOn: () => boolean): Promise<void> {
+export async function confirmBatch(
+  jobs: readonly Job[],
+  sendReq: boolean,
+  isOn: () => boolean,
+): Promise<void> {
+  const buildAnew = () => {
+    const stored = jobs.flatMap(({ id }) => find('jobs', id) ?? []);
+    void _voiceRound((isStillOn) => confirmBatch(stored, sendReq, isStillOn));
+  };
+  const batch: InvoiceBatch = { drafts: draftsOf(jobs), sendReq };
+  if (!batch.drafts.length) {
+    askWhatIsCharged(jobs, buildAnew);
+    return;
+  }
+  voice._voiceState = 'confirming';
   voice._voiceBatch = batch;
   voice._voiceToken = null;
   if (sendsSome(batch)) _voiceMintToken();
-  _voiceRenderBatchConfirm(batch);
-  await _voiceSpeak(summaryOf(batch));
+  _voiceRenderBatchConfirm(batch, unclearQuestions(jobs, buildAnew));
+  await _voiceSpeak(spaced(summaryOf(batch), spokenUnclear(jobs), wayOn(batch)));
   if (isOn()) await _voiceBatchListen(isOn);
+}
+
+export function draftsOf(jobs: readonly Job[]): BatchDraft[] {
+  const drafts: BatchDraft[] = [];
+  for (const job of jobs) {
+    // None is stored yet: their places keep the numbers apart.
+    const doc = buildInvoiceFromJob(job, drafts.length);
+    if (doc) drafts.push({ doc, markDone: !isFinished(job), refusal: refusalOf(doc) });
+  }
+  return drafts;
 }
 
 function sendsSome(batch: InvoiceBatch): boolean {
@@ -57,12 +84,11 @@ function willSend({ sendReq }: InvoiceBatch, { refusal }: BatchDraft): boolean {
   return sendReq && !refusal;
 }
 
-function summaryOf(batch: InvoiceBatch): string {
-  const { drafts } = batch;
+function summaryOf({ drafts }: InvoiceBatch): string {
   const unfinished = drafts.filter(({ markDone }) => markDone).length;
   const jobs = unfinished ? `, ${counted(unfinished, 'job')} to mark done` : '';
   const total = totalOf(drafts.map(({ doc }) => doc));
-  return `${counted(drafts.length, 'invoice')} drafted${jobs}. Total ${total}. ${wayOn(batch)}`;
+  return `${counted(drafts.length, 'invoice')} drafted${jobs}. Total ${total}.`;
 }
 
 function wayOn(batch: InvoiceBatch): string {
@@ -91,7 +117,7 @@ function totalOf(docs: readonly Doc[]): string {
   return inCents(docs.reduce((sum, doc) => sum + docTotal(doc), 0));
 }
 
-function _voiceRenderBatchConfirm(batch: InvoiceBatch): void {
+function _voiceRenderBatchConfirm(batch: InvoiceBatch, unclear: TemplateResult[]): void {
   const { drafts } = batch;
   const total = totalOf(drafts.map(({ doc }) => doc));
   _voiceSetStatus(`${drafts.length} drafted — ${total}`);
@@ -99,7 +125,7 @@ function _voiceRenderBatchConfirm(batch: InvoiceBatch): void {
     voiceList(
       `${counted(drafts.length, 'invoice')} drafted — ${total}`,
       drafts.map((draft) => draftRow(draft, willSend(batch, draft))),
-      html`${batch.sendReq ? keptBack(drafts) : nothing} ${questionOf(batch)}
+      html`${batch.sendReq ? keptBack(drafts) : nothing} ${unclear} ${questionOf(batch)}
       ${cardButtons(buttonsOf(batch))}`,
     ),
   );
@@ -270,7 +296,7 @@ function reasonOf(saved: readonly BatchDraft[]): string {
 function store(draft: BatchDraft): BatchDraft | null {
   const { doc, markDone, refusal } = draft;
   const jobId = doc.jobId ?? '';
-  if (!find('jobs', jobId) || invoiceOfJob(jobId)) return null;
+  if (!find('jobs', jobId) || otherInvoiceFor(doc)) return null;
   const stored = storeOffered(doc);
   // The invoice is there by now: finishing the job offers no second one.
   if (markDone) guarded('finished job', () => swipeDone(jobId));

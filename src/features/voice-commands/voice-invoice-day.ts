@@ -1,7 +1,6 @@
-import { isBilled } from '#core/job-statuses';
+import { isFinished } from '#core/job-statuses';
 import { counted } from '#core/text';
 import type { Job } from '#core/types';
-import { awaitsInvoice, buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import {
   _voiceSetStatus,
@@ -15,10 +14,10 @@ import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { hearYesNo } from './voice-answer';
 import { _voiceJobsForDay, itemOfStop, pastDay, rowOf } from './voice-day-items';
-import { refusalOf } from './voice-doc-checks';
-import { confirmBatch } from './voice-invoice-batch';
+import { confirmBatch, draftsOf } from './voice-invoice-batch';
 import { badge, listRow, voiceList } from './voice-list';
 import { giveUp } from './voice-outcome';
+import { hasWorkToBill } from './voice-unclear-work';
 
 /**
  * Drafts the invoices of a day's jobs, to be saved or sent together. Open work is only finished with
@@ -40,16 +39,16 @@ export function _voiceInvoiceDay(
       'No un-invoiced billable jobs found for that day (already-invoiced jobs don’t count). Your words are safe below.',
     );
   }
-  const done = jobs.filter(isDone);
-  const open = jobs.filter((job) => !isDone(job));
+  const done = jobs.filter(isFinished);
+  const open = jobs.filter((job) => !isFinished(job));
   _voiceShowTranscript(transcript);
   _voiceRenderDayJobList(jobs);
   return _voiceRound(async (isOn) => {
     voice._voiceState = 'confirming';
     const withOpen = open.length > 0 && (await askIncludeOpen(open.length, isOn));
     if (!isOn()) return;
-    const drafts = draftsOf(withOpen ? [...done, ...open] : done);
-    if (!drafts.length) {
+    const chosen = withOpen ? [...done, ...open] : done;
+    if (!chosen.length) {
       giveUp(
         {
           outcome: 'invday-left-open',
@@ -61,18 +60,13 @@ export function _voiceInvoiceDay(
       );
       return;
     }
-    const sendReq = sendIt === true || (await askSend(drafts, isOn));
-    if (isOn()) await confirmBatch({ drafts, sendReq }, isOn);
+    const sendReq = sendIt === true || (await askSend(draftsOf(chosen), isOn));
+    if (isOn()) await confirmBatch(chosen, sendReq, isOn);
   });
 }
 
 function isUnbilled(job: Job): boolean {
-  // Marked invoiced or paid by hand, it has been billed outside the app.
-  return !isBilled(job) && job.status !== 'quote-pending' && awaitsInvoice(job);
-}
-
-function isDone({ status }: Job): boolean {
-  return status === 'done';
+  return job.status !== 'quote-pending' && hasWorkToBill(job);
 }
 
 /** On screen before anything is asked. */
@@ -84,7 +78,7 @@ function _voiceRenderDayJobList(jobs: readonly Job[]): void {
       jobs.map((job) =>
         listRow({
           ...rowOf(itemOfStop(job)),
-          side: isDone(job) ? badge('DONE', 'green') : badge('OPEN', 'orange'),
+          side: isFinished(job) ? badge('DONE', 'green') : badge('OPEN', 'orange'),
         }),
       ),
     ),
@@ -131,14 +125,4 @@ async function askSend(drafts: readonly BatchDraft[], isOn: () => boolean): Prom
 async function askAloud(question: string, name: string, isOn: () => boolean): Promise<boolean> {
   await _voiceSpeak(question);
   return isOn() && (await hearYesNo(name)) === 'yes';
-}
-
-function draftsOf(jobs: readonly Job[]): BatchDraft[] {
-  const drafts: BatchDraft[] = [];
-  for (const job of jobs) {
-    // None is stored yet: their places keep the numbers apart.
-    const doc = buildInvoiceFromJob(job, drafts.length);
-    if (doc) drafts.push({ doc, markDone: !isDone(job), refusal: refusalOf(doc) });
-  }
-  return drafts;
 }

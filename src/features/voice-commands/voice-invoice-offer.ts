@@ -1,9 +1,11 @@
-import type { Doc } from '#core/types';
+import { spaced } from '#core/text';
+import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { recipientOf } from '#features/documents/doc-recipient';
 import { viewDoc } from '#features/documents/doc-viewer';
-import { buildInvoiceFromJob, invoiceOfJob } from '#features/documents/invoice-from-job';
+import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
+import { otherInvoiceFor } from '#features/documents/job-billing';
 import { emailWithPDF } from '#features/documents/send-document';
 import { storeOffered } from '#features/documents/store-document';
 import { _voiceParseYesNo } from '#features/voice/voice-answers';
@@ -24,14 +26,20 @@ import { type Refusal, refusalOf } from './voice-doc-checks';
 import { type CardButton, endTake, leaveVoice, outcomeCard } from './voice-outcome';
 import { showGone } from './voice-refusals';
 import { tokenBlock, tokenWords } from './voice-token-block';
+import { askWhatIsCharged, spokenUnclear, unclearQuestions } from './voice-unclear-work';
 
 /** Offers the invoice of a job that has just been marked done by voice. Only the job is done yet. */
 
 const ANSWER_MS = 9000;
 
 export function _voiceMarkDonePostInvoice(jobId: string): void {
-  const invoice = buildInvoiceFromJob(find('jobs', jobId));
-  if (!invoice) {
+  const job = find('jobs', jobId);
+  const invoice = buildInvoiceFromJob(job);
+  if (job && !invoice) {
+    askWhatIsCharged([job], () => _voiceMarkDonePostInvoice(jobId), ['Job’s done.']);
+    return;
+  }
+  if (!job || !invoice) {
     _voiceEndRound();
     voice._voiceState = 'idle';
     _wakeRearmNow();
@@ -42,30 +50,35 @@ export function _voiceMarkDonePostInvoice(jobId: string): void {
     voice._voiceMarkDoneInv = invoice;
     voice._voiceState = 'confirming';
     voice._voiceToken = null;
-    if (refusal === 'crew' || refusal === 'zero') await offerDraft(invoice, refusal);
-    else await offerToSend(invoice, isOn);
+    if (refusal === 'crew' || refusal === 'zero') await offerDraft(job, invoice, refusal);
+    else await offerToSend(job, invoice, isOn);
   });
 }
 
-async function offerDraft(invoice: Doc, refusal: Refusal): Promise<void> {
+async function offerDraft(job: Job, invoice: Doc, refusal: Refusal): Promise<void> {
   const isCrew = refusal === 'crew';
   _voiceSetStatus(isCrew ? 'Job done — price the crew line' : 'Job done — price the invoice');
-  showOffer([
+  showOffer(job, [
     isCrew
       ? `A crew-added line on ${invoice.number} still needs a price. It can be saved as a draft, but it cannot be sent yet.`
       : `${invoice.number} totals $0.00. It can be saved as a draft, but it cannot be sent yet.`,
   ]);
   await _voiceSpeak(
-    isCrew
-      ? 'Job done. A crew-added line still needs a price, so the invoice cannot be sent yet.'
-      : 'Job done. The invoice has no price yet, so it cannot be sent.',
+    spaced(
+      'Job done.',
+      spokenUnclear([job]),
+      isCrew
+        ? 'A crew-added line still needs a price, so the invoice cannot be sent yet.'
+        : 'The invoice has no price yet, so it cannot be sent.',
+    ),
   );
 }
 
-async function offerToSend(invoice: Doc, isOn: () => boolean): Promise<void> {
+async function offerToSend(job: Job, invoice: Doc, isOn: () => boolean): Promise<void> {
   _voiceMintToken();
   _voiceSetStatus('Job done — send the invoice?');
   showOffer(
+    job,
     [
       `Invoice ${invoice.number} — ${customerOf(invoice) || 'client'}`,
       html`<b>${totalOf(invoice)}</b>`,
@@ -73,22 +86,22 @@ async function offerToSend(invoice: Doc, isOn: () => boolean): Promise<void> {
     [{ label: 'Send invoice', press: () => _voiceMarkDoneInvCommit(true), look: 'gold' }],
   );
   const who = recipientOf(invoice).split('@')[0] || 'the client';
-  await _voiceSpeak(
-    _voiceCanHearAnswers()
-      ? `Job’s done. Want me to send the invoice to ${who}? Say ${tokenWords()} to send it, or save it as a draft.`
-      : `Job’s done. Tap send on the card to invoice ${who}, or leave it as a draft.`,
-  );
+  const way = _voiceCanHearAnswers()
+    ? `Want me to send the invoice to ${who}? Say ${tokenWords()} to send it, or save it as a draft.`
+    : `Tap send on the card to invoice ${who}, or leave it as a draft.`;
+  await _voiceSpeak(spaced('Job’s done.', spokenUnclear([job]), way));
   if (isOn()) await _voiceMarkDoneInvListen(isOn);
 }
 
-function showOffer(lines: readonly CardRow[], send: readonly CardButton[] = []): void {
+function showOffer(job: Job, lines: readonly CardRow[], send: readonly CardButton[] = []): void {
   const buttons: CardButton[] = [
     ...send,
     { label: 'Save invoice as draft', press: () => _voiceMarkDoneInvCommit(false) },
     { label: 'No invoice', press: voiceMarkDoneNoInv },
   ];
   const words = tokenBlock('Say this to send it', '… or save it as a draft below');
-  _voiceShowResult(outcomeCard('Job marked done ✓', lines, buttons, words));
+  const unclear = unclearQuestions([job], () => _voiceMarkDonePostInvoice(job.id));
+  _voiceShowResult(outcomeCard('Job marked done ✓', lines, buttons, html`${unclear} ${words}`));
 }
 
 /** A plain yes is no answer: only the two words, or a tap, send it. */
@@ -123,7 +136,7 @@ function _voiceMarkDoneInvCommit(isSend: boolean): void {
   const offered = takeOffer();
   if (!offered) return;
   const { jobId } = offered;
-  if (!jobId || invoiceOfJob(jobId)) {
+  if (!jobId || otherInvoiceFor(offered)) {
     showGone('That job has been invoiced already');
     return;
   }

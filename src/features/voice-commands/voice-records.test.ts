@@ -72,10 +72,10 @@ test.each<[VoiceFields, string[]]>([
   expect(_voiceResolveJobs(fields).map((job) => job.id)).toEqual(ids);
 });
 
-test('invoicing also finds finished jobs, but none that is paid or hidden', () => {
+test('who wants finished jobs gets them, but none that is hidden', () => {
   hold('jobs', JOBS);
-  const found = _voiceResolveJobs({ customerName: 'Ann' }, true);
-  expect(found.map((job) => job.id)).toEqual(['done']);
+  const found = _voiceResolveJobs({ customerName: 'Ann' }, () => true);
+  expect(found.map((job) => job.id)).toEqual(['paid', 'done']);
 });
 
 test.each<[VoiceFields, string[]]>([

@@ -1,6 +1,6 @@
 import { jobOccursOnDay, todayStr } from '#core/days';
 import { _tokSim, nameScore } from '#core/fuzzy-names';
-import { isBilled, isClosed } from '#core/job-statuses';
+import { isClosed } from '#core/job-statuses';
 import { docTotal } from '#core/money';
 import { _digitsOnly, byText, spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
@@ -31,17 +31,19 @@ const PLACE_FILLERS = new Set(['the', 'and', 'for', 'job', 'our', 'their']);
 type Text = string | null | undefined;
 
 /** The jobs that are meant, best first. Invoicing and adding a line take finished ones too. */
-export function _voiceResolveJobs(fields: VoiceFields, includeDone = false): Job[] {
+export function _voiceResolveJobs(
+  fields: VoiceFields,
+  isWanted = (job: Job) => !isClosed(job),
+): Job[] {
   const { customerName, jobKeywords } = fields;
   const today = todayStr();
   const day = _voiceDayResolve(fields.dayContext);
   const time = _voiceTimeNorm(fields.time);
   const keywords = _voiceWordsOf(jobKeywords);
 
-  let found = lists.jobs.filter((job) => {
-    const isOpen = includeDone ? !isBilled(job) && job.status !== 'cancelled' : !isClosed(job);
-    return isOpen && !job.seriesHidden && (!day || jobOccursOnDay(job, day, today));
-  });
+  let found = lists.jobs.filter(
+    (job) => isWanted(job) && !job.seriesHidden && (!day || jobOccursOnDay(job, day, today)),
+  );
   if (time) found = narrowed(found, (job) => _voiceTimeNorm(job.time) === time);
   found = byNameAndPlace(found, customerName, jobKeywords, (job) => job.address);
   found = mostHits(found, keywords, ({ type, notes, address }) => [type, notes, address]);

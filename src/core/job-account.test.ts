@@ -1,0 +1,186 @@
+import { expect, test } from 'vitest';
+import {
+  othersForSameWork,
+  billedStatus,
+  isOpen,
+  jobAccount,
+  type JobRecords,
+  jobWorth,
+  noteOf,
+  nextToBill,
+} from './job-account';
+import type { Doc, Expense, Job } from './types';
+
+const job: Job = { id: 'j', status: 'done', type: 'Deck', price: '1300' };
+const line = { id: 'l', desc: 'Skip hire', qty: '2', price: 40 };
+const quote: Doc = {
+  id: 'q',
+  number: 'QT-1',
+  type: 'quote',
+  status: 'approved',
+  gst: '10',
+  items: [{ desc: 'Step', qty: '1', price: '80' }],
+};
+const sent: Doc = { id: 'i', number: 'INV-1', type: 'invoice', status: 'sent' };
+const paid = { ...sent, id: 'p', status: 'paid' } as const;
+
+/** 'q! j?' reads: the quote is open, and only a person can tell about the price. */
+const MARKS = { open: '!', unclear: '?', billed: '' };
+
+test.each<{
+  what: string;
+  job?: Partial<Job>;
+  docs?: Doc[];
+  seriesQuote?: Doc;
+  pieces: string;
+  becomes?: 'invoiced' | 'paid';
+}>([
+  { what: 'its price and its lines', job: { lineItems: [line] }, pieces: 'j! l!' },
+  { what: 'a quote beside its price', docs: [quote], pieces: 'j? q!' },
+  { what: 'a quote beside nothing', job: { price: 0 }, docs: [quote], pieces: 'q!' },
+  {
+    what: 'the extra quote on an invoice',
+    docs: [quote, { ...sent, pieces: [{ id: 'q' }] }],
+    pieces: 'j? q',
+  },
+  {
+    what: 'work that came after the invoice',
+    job: { status: 'paid', lineItems: [line] },
+    docs: [{ ...paid, pieces: [{ id: 'j' }] }],
+    pieces: 'j l!',
+  },
+  {
+    what: 'all of it on two invoices',
+    job: { lineItems: [line] },
+    docs: [
+      { ...sent, pieces: [{ id: 'l' }] },
+      { ...paid, pieces: [{ id: 'j' }] },
+    ],
+    pieces: 'j l',
+    becomes: 'invoiced',
+  },
+  {
+    what: 'all of it on a paid invoice',
+    docs: [quote, { ...paid, pieces: [{ id: 'j' }, { id: 'q' }] }],
+    pieces: 'j q',
+    becomes: 'paid',
+  },
+  {
+    what: 'the quote that it was made from, though nobody marked that approved',
+    job: { id: 'q_job', price: '' },
+    docs: [
+      { ...quote, status: 'sent' },
+      { ...quote, id: 'x' },
+    ],
+    pieces: 'q! x!',
+  },
+  {
+    what: 'the last quote of a job that was booked without an approval',
+    job: { price: '' },
+    docs: [
+      { ...quote, status: 'draft' },
+      { ...quote, id: 'x', status: 'sent' },
+    ],
+    pieces: 'x!',
+  },
+  { what: 'a price that was never quoted', docs: [{ ...quote, status: 'sent' }], pieces: 'j!' },
+  {
+    what: 'an empty quote',
+    docs: [{ ...quote, items: [{ desc: ' ', qty: 1, price: '' }] }],
+    pieces: 'j!',
+  },
+  {
+    what: 'what its series was quoted at, beside extra work',
+    job: { price: 0 },
+    docs: [{ ...quote, id: 'x' }],
+    seriesQuote: quote,
+    pieces: 'j! x!',
+  },
+  // As older versions left it.
+  { what: 'everything billed elsewhere', job: { status: 'invoiced' }, docs: [quote], pieces: 'q' },
+  {
+    what: 'everything, closed by hand',
+    job: { status: 'finalised', lineItems: [line] },
+    pieces: 'j l',
+  },
+  {
+    what: 'everything on an older invoice',
+    job: { lineItems: [line] },
+    docs: [sent],
+    pieces: 'j l',
+    becomes: 'invoiced',
+  },
+  {
+    what: 'a quote in place of its price, and lines that nobody has billed',
+    job: { lineItems: [line] },
+    docs: [
+      { ...quote, invoicedId: 'i' },
+      { ...sent, quoteIds: ['q'], billsJob: false },
+    ],
+    pieces: 'q l!',
+  },
+])('a job has $what', ({ job: change, docs = [], seriesQuote, pieces, becomes }) => {
+  const account = jobAccount({ ...job, ...change }, { docs, seriesQuote });
+  expect(account.pieces.map(({ id, state }) => id + MARKS[state]).join(' ')).toBe(pieces);
+  expect(isOpen(account)).toBe(/[!?]/.test(pieces));
+  expect(billedStatus(job, account)).toBe(becomes);
+});
+
+test('a card shows the price beside the quotes until somebody knows whether they cover it', () => {
+  const worth = (change: Partial<Job>, records: JobRecords) =>
+    jobWorth(jobAccount({ ...job, lineItems: [line], ...change }, records));
+  expect(worth({}, { docs: [quote] })).toEqual({ agreed: 168, unclear: 1300 });
+  const billed = { ...sent, pieces: [{ id: 'j' }, { id: 'q' }, { id: 'l' }] };
+  expect(worth({}, { docs: [quote, billed] })).toEqual({ agreed: 1468, unclear: 0 });
+  expect(worth({ price: 0 }, { docs: [], seriesQuote: quote })).toEqual({
+    agreed: 168,
+    unclear: 0,
+  });
+});
+
+test('an invoice bills what is certain, with one kind of GST', () => {
+  const other: Doc = { ...quote, id: 'x', gst: '0', createdAt: '2026' };
+  const due = (change: Partial<Job>) => {
+    const account = jobAccount({ ...job, lineItems: [line], ...change }, { docs: [quote, other] });
+    return nextToBill(account).map(({ id }) => id);
+  };
+  expect(due({})).toEqual(['q', 'l']);
+  expect(due({ priceOnTop: true })).toEqual(['j', 'q', 'l']);
+});
+
+test('ongoing work goes on after a progress payment', () => {
+  const ongoing = { ...job, ongoing: true };
+  const becomes = (amountPaid: number) => {
+    const items = [{ desc: 'Deck', qty: 1, price: 1300 }];
+    const docs = [{ ...sent, items, amountPaid, pieces: [{ id: 'j' }] }];
+    return billedStatus(ongoing, jobAccount(ongoing, { docs }));
+  };
+  expect([0, 60, 1300].map(becomes)).toEqual(['invoiced', undefined, 'invoiced']);
+});
+
+test('work that two people have billed apart is told, whichever invoice is asked about', () => {
+  const ours = { ...sent, pieces: [{ id: 'j' }, { id: 'l' }] };
+  const theirs = { ...paid, pieces: [{ id: 'l' }] };
+  const account = jobAccount({ ...job, lineItems: [line] }, { docs: [ours, theirs] });
+  expect(othersForSameWork(ours, account)).toEqual([theirs]);
+  expect(othersForSameWork({ ...theirs, id: 'offered' }, account)).toEqual([ours, theirs]);
+  expect(othersForSameWork({ ...sent, id: 'older' }, account)).toEqual([]);
+});
+
+test('the first invoice of a job that was billed elsewhere leaves nothing of that open', () => {
+  const closed = { ...job, status: 'invoiced' } as const;
+  const pieces = noteOf(jobAccount(closed, { docs: [] }), [{ id: 'q' }]);
+  const docs = [quote, { ...sent, pieces }];
+  expect(isOpen(jobAccount({ ...closed, status: 'confirmed' }, { docs }))).toBe(false);
+});
+
+test('what a crew member paid is named until somebody has decided, and keeps no job open', () => {
+  const expense: Expense = { id: 'e', amount: 45, _crewBy: 'sam' };
+  const invoice = { ...sent, pieces: [{ id: 'j' }] };
+  const account = (change: Partial<Job>, docs: Doc[]) =>
+    jobAccount({ ...job, ...change }, { docs, expenses: [expense] });
+  expect(account({}, [invoice])).toMatchObject({ crewExpenses: [expense] });
+  expect(billedStatus(job, account({}, [invoice]))).toBe('invoiced');
+  expect(account({ lineItems: [{ ...line, fromExpense: 'e' }] }, []).crewExpenses).toEqual([]);
+  expect(account({}, [sent]).crewExpenses).toEqual([]);
+});

@@ -1,0 +1,66 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Doc, Job } from '#core/types';
+import { hold, lists } from '#data/lists';
+import { ask } from '#ui/dialogs';
+import { billAgain, endBilledJob, isBilledOnce } from './job-billing';
+
+vi.mock('#data/sync', () => ({ pullOnce: vi.fn(async () => true) }));
+vi.mock('#ui/dialogs', () => ({ ask: vi.fn(async () => false) }));
+vi.mock('#features/jobs/job-status', () => ({
+  setJobStatus: (job: Job, status: Job['status']) => hold('jobs', [{ ...job, status }]),
+}));
+
+const invoice: Doc = {
+  id: 'i',
+  number: 'INV-001',
+  type: 'invoice',
+  status: 'sent',
+  jobId: 'j',
+  pieces: [{ id: 'j' }],
+};
+const extra = { id: 'l', desc: 'Skip hire', qty: '1', price: 80 };
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  hold('docs', [invoice]);
+});
+
+test.each<{ job: Partial<Job>; docs?: Doc[]; next: Job['status'] }>([
+  { job: { status: 'confirmed' }, next: 'invoiced' },
+  { job: { status: 'done', lineItems: [extra] }, next: 'done' },
+  { job: { status: 'done' }, docs: [{ ...invoice, status: 'paid' }], next: 'paid' },
+  {
+    job: { status: 'paid', lineItems: [extra] },
+    docs: [
+      { ...invoice, status: 'paid' },
+      { ...invoice, id: 'x', pieces: [{ id: 'l' }] },
+    ],
+    next: 'invoiced',
+  },
+  { job: { status: 'finalised' }, next: 'finalised' },
+  { job: { status: 'finalised' }, docs: [{ ...invoice, status: 'paid' }], next: 'paid' },
+])('a job $job becomes $next by its invoices', ({ job, docs = [invoice], next }) => {
+  hold('jobs', [{ id: 'j', price: 250, ...job }]);
+  hold('docs', docs);
+  endBilledJob('j');
+  expect(lists.jobs[0]?.status).toBe(next);
+});
+
+test('a deleted invoice frees its work, whether or not it was paid', () => {
+  hold('docs', []);
+  for (const status of ['invoiced', 'paid'] as const) {
+    hold('jobs', [{ id: 'j', price: 250, status, doneAt: '2026-02-03T05:00:00Z' }]);
+    billAgain('j');
+    expect(lists.jobs[0]?.status).toBe('done');
+  }
+});
+
+test('an invoice for work that another one has billed says so before it leaves', async () => {
+  hold('jobs', [{ id: 'j', price: 250 }]);
+  const second: Doc = { ...invoice, id: 'x', number: 'INV-002', status: 'draft' };
+  hold('docs', [{ ...invoice, status: 'draft' }, second]);
+  expect(await isBilledOnce('x')).toBe(true);
+  hold('docs', [invoice, second]);
+  expect(await isBilledOnce('x')).toBe(false);
+  expect(vi.mocked(ask).mock.lastCall?.[0]).toMatch('INV-001');
+});

@@ -1,0 +1,61 @@
+/** What a job becomes by its invoices. */
+import { billedStatus, othersForSameWork } from '#core/job-account';
+import type { Doc } from '#core/types';
+import { settled } from '#core/waits';
+import { accountOf } from '#data/job-accounts';
+import { change, find } from '#data/records';
+import { pullOnce } from '#data/sync';
+import { setJobStatus } from '#features/jobs/job-status';
+import { ask } from '#ui/dialogs';
+
+/** How long a send waits to hear what others have sent. */
+const NEWS_MS = 5000;
+
+/**
+ * Ends a job by its invoices, as soon as nothing of it is left to bill: it's invoiced, and paid when all
+ * of them are. Callers call it after each change of an invoice that may end the work.
+ */
+export function endBilledJob(jobId: string | null | undefined): void {
+  const job = find('jobs', jobId);
+  const status = job && billedStatus(job, accountOf(job));
+  // Whoever has closed it by hand needs no invoice for that.
+  const isClosed = job?.status === 'finalised' && status === 'invoiced';
+  if (status && status !== job.status && !isClosed) setJobStatus(job, status);
+}
+
+/** A deleted invoice frees its work: the job asks for it again. */
+export function billAgain(jobId: string | null | undefined): void {
+  const job = change('jobs', jobId, { invoiceDeleted: true });
+  if (job?.status !== 'invoiced' && job?.status !== 'paid') return;
+  const status = billedStatus(job, accountOf(job)) ?? (job.doneAt ? 'done' : 'confirmed');
+  if (status !== job.status) setJobStatus(job, status);
+}
+
+/**
+ * The invoice that bills some of the same work as one that isn't stored yet: somebody may have made it while
+ * that one was on offer, under the same id, too.
+ */
+export function otherInvoiceFor(offered: Doc): Doc | undefined {
+  return find('docs', offered.id) ?? othersFor(offered)[0];
+}
+
+function othersFor(invoice: Doc): Doc[] {
+  const job = find('jobs', invoice.jobId);
+  return job ? othersForSameWork(invoice, accountOf(job)) : [];
+}
+
+/**
+ * Two people may have billed the same work apart from each other: the customer owes it once. False when
+ * somebody rather keeps the second invoice.
+ */
+export async function isBilledOnce(docId: string): Promise<boolean> {
+  if (!find('docs', docId)?.pieces?.length) return true;
+  await settled(pullOnce(), NEWS_MS);
+  const invoice = find('docs', docId);
+  const others = invoice?.status === 'draft' ? othersFor(invoice) : [];
+  const sent = others.find(({ status }) => status === 'sent' || status === 'paid');
+  if (!sent) return true;
+  return ask(`${sent.number} has gone out for some of the same work.\n\nSend this one, too?`, {
+    yes: 'Send',
+  });
+}

@@ -1,0 +1,86 @@
+import { dollars } from '#core/money';
+import { dashed, spaced } from '#core/text';
+import type { Job } from '#core/types';
+import { customerOf } from '#data/names';
+import { awaitsInvoice, mayBeBilled } from '#features/documents/invoice-from-job';
+import {
+  chargeToo,
+  leaveOut,
+  type UnclearWork,
+  unclearWork,
+} from '#features/documents/unclear-work';
+import { _voiceShowResult } from '#features/voice/voice-panel';
+import { sameTake, voice } from '#features/voice/voice-session';
+import { html, nothing, type TemplateResult } from '#ui/paint';
+import { endTake, outcomeCard } from './voice-outcome';
+import { _voiceSpokenMoney } from './voice-times';
+
+/**
+ * What belongs to a job and isn't on its invoice, because only a person can tell whether the
+ * customer is charged. It's said, and shown with a button for each answer; silence decides nothing.
+ */
+
+/** Whether there is an invoice to make, or at least to ask about. */
+export function hasWorkToBill(job: Job): boolean {
+  return awaitsInvoice(job) || (mayBeBilled(job) && unclearWork(job).length > 0);
+}
+
+/** After each answer, `buildAnew` has to build the invoices and their card again. */
+export function unclearQuestions(jobs: readonly Job[], buildAnew: () => void): TemplateResult[] {
+  const isOn = sameTake();
+  const answer = (say: typeof leaveOut, jobId: string, id: string) => {
+    if (!isOn()) return;
+    say(jobId, id);
+    // With new buttons: the second half of a double click must not answer the next question.
+    _voiceShowResult(nothing);
+    buildAnew();
+  };
+  const question = (job: Job, { id, text, amount, leaveOut: label }: UnclearWork) =>
+    html`<div class="notice gold">
+      <p>${dashed(whose(job, jobs), text)}: <b>${dollars(amount)}</b> isn’t on the invoice.</p>
+      <button type="button" class="btn small" @click=${() => answer(chargeToo, job.id, id)}>
+        Add it
+      </button>
+      <button type="button" class="btn small quiet" @click=${() => answer(leaveOut, job.id, id)}>
+        ${label}
+      </button>
+    </div>`;
+  return jobs.flatMap((job) => unclearWork(job).map((work) => question(job, work)));
+}
+
+/** '' when all is clear. */
+export function spokenUnclear(jobs: readonly Job[]): string {
+  const named = jobs.flatMap((job) =>
+    unclearWork(job).map(({ text, amount }) =>
+      [whose(job, jobs), text, _voiceSpokenMoney(amount)].filter(Boolean).join(', '),
+    ),
+  );
+  return named.length
+    ? `Not on the invoice yet: ${named.join('. ')}. Tap an answer on the card.`
+    : '';
+}
+
+/** Only one of several needs a name. */
+function whose(job: Job, jobs: readonly Job[]): string {
+  return jobs.length > 1 ? customerOf(job) : '';
+}
+
+/** For jobs of which nothing is certain: they have no invoice before somebody has answered. */
+export function askWhatIsCharged(
+  jobs: readonly Job[],
+  buildAnew: () => void,
+  lead: string[] = [],
+): void {
+  // What was on offer before has been billed by somebody else.
+  Object.assign(voice, { _voiceBatch: null, _voiceMarkDoneInv: null });
+  const questions = unclearQuestions(jobs, buildAnew);
+  const title = questions.length ? 'No invoice yet' : 'Nothing left to bill';
+  endTake(
+    {
+      outcome: questions.length ? 'invoice-unclear' : 'invoice-settled',
+      status: title,
+      spoken: spaced(...lead, `${title}.`, spokenUnclear(jobs)),
+    },
+    outcomeCard(title, lead, [], questions),
+  );
+}

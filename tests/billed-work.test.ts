@@ -1,0 +1,161 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { KeptMail } from '../backend/mail/mailbox';
+import { todayStr } from '#core/days';
+import type { Doc, Job } from '#core/types';
+import {
+  expectMessage,
+  fetchNews,
+  press,
+  type RunningApp,
+  signUp,
+  startApp,
+  stored,
+  storeRecords,
+} from './running-app';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await startApp();
+});
+
+afterAll(() => app?.close());
+
+const deck: Job = {
+  id: 'deck',
+  date: todayStr(),
+  time: '09:00',
+  status: 'confirmed',
+  type: 'Deck',
+  price: 1300,
+  customerName: 'Anna',
+  custEmail: 'anna@example.com',
+  notes: 'alarm 4471, slow payer',
+};
+const step: Doc = {
+  id: 'step',
+  number: 'QT-001',
+  type: 'quote',
+  status: 'approved',
+  jobId: 'deck',
+  customerName: 'Anna',
+  custEmail: 'anna@example.com',
+  gst: '10',
+  bundle: true,
+  scope: 'One more step',
+  items: [{ id: 's', desc: 'Step', qty: '1', price: '80' }],
+};
+
+async function openBusiness(email: string, jobs: Job[], docs: Doc[]): Promise<Page> {
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  await storeRecords(app, email, 'jobs', jobs);
+  await storeRecords(app, email, 'docs', docs);
+  await fetchNews(page);
+  return page;
+}
+
+async function newestMail(): Promise<KeptMail> {
+  return (await (await fetch(`${app.backend.address}/mail.json`)).json())[0];
+}
+
+/** Agrees to send without photos, and reads what the customer gets. */
+async function sendAnyway(page: Page, number: string): Promise<KeptMail> {
+  await press(page, 'dialog', 'Send');
+  await expect.poll(async () => (await newestMail())?.subject).toMatch(number);
+  return newestMail();
+}
+
+const NEEDS_INVOICE = '#needs-invoicing-section';
+
+test('a job’s price, extra quote and late expense are each billed, whatever is left half-way', async () => {
+  const email = 'ann@example.com';
+  const page = await openBusiness(email, [deck], [step]);
+  const job = async () => (await stored<Job>(app, 'jobs', email))[0];
+  const invoices = async () =>
+    (await stored<Doc>(app, 'docs', email))
+      .filter(({ type }) => type === 'invoice')
+      .toSorted((a, b) => a.number.localeCompare(b.number));
+
+  await page.waitForSelector('.tlr:has-text("$88.00 + $1,300.00 price")');
+  await press(page, '.tlr', 'Done');
+  // Nobody but the owner knows whether the quote covers the price.
+  await page.waitForSelector('#ai-preview .total:has-text("$88.00")');
+  await page.waitForSelector('#ai-unclear:has-text("$1300.00")');
+  await press(page, '#ai-unclear', 'Add it');
+  await page.waitForSelector('#ai-preview .total:has-text("$1518.00")');
+  await press(page, '#m-autoinv', 'Edit First');
+  await press(page, '#m-doc', 'Back');
+
+  // What was made and never went out is asked for, and opened where it was left.
+  await page.waitForSelector(`${NEEDS_INVOICE}:has-text("INV-001 not sent")`);
+  await press(page, NEEDS_INVOICE, 'Invoice');
+  await press(page, '#m-docd', 'Email Invoice');
+  const { html } = await sendAnyway(page, 'INV-001');
+  expect(html).toContain('$1518.00');
+  expect(html).toContain('One more step');
+  expect(html).toContain('Deck');
+  expect(html).not.toContain('4471');
+  await press(page, '#m-docd', 'Back');
+  await page.waitForSelector(NEEDS_INVOICE, { state: 'hidden' });
+  await expect.poll(job).toMatchObject({ status: 'invoiced' });
+
+  await page.click('[data-s="jobs"]');
+  await page.click('#jobs-list .card-title');
+  await press(page, '#jd-foot', '+ Expense');
+  await page.fill('#e-amount', '45');
+  await page.fill('#e-note', 'Timber');
+  await press(page, '#m-exp', 'Save Expense');
+  await expectMessage(page, 'added to the Anna job, and needs an invoice of its own');
+  await page.click('[data-s="week"]');
+  await press(page, NEEDS_INVOICE, 'Invoice');
+  await page.waitForSelector('#ai-preview:has-text("Timber") .total:has-text("$45.00")');
+  await press(page, '#m-autoinv', 'Send Invoice ➤');
+  expect((await sendAnyway(page, 'INV-002')).html).not.toContain('Deck');
+
+  // The repairs after the next pulls leave both as they went out.
+  const [first, second] = await invoices();
+  expect(second).toMatchObject({ items: [{ desc: 'Timber' }], bundle: false, scope: '' });
+  await page.reload();
+  await storeRecords(app, email, 'docs', [{ ...step, id: 'other', jobId: null, number: 'QT-009' }]);
+  await fetchNews(page);
+  await page.waitForSelector(NEEDS_INVOICE, { state: 'hidden' });
+  expect(await invoices()).toMatchObject([
+    { items: first!.items, scope: first!.scope },
+    { items: second!.items, scope: '' },
+  ]);
+});
+
+test('a quote for extra work leaves its job booked, and is the one that goes out', async () => {
+  const email = 'bob@example.com';
+  const page = await openBusiness(email, [deck], [step]);
+  await page.click('.tl-name:has-text("Anna")');
+  await press(page, '#jd-foot', 'Quote');
+  await page.fill('#d-line-desc-0', 'Handrail');
+  await page.fill('#d-line-price-0', '200');
+  await press(page, '#m-doc', 'Save & preview');
+  await press(page, '#m-docd', 'Back');
+  await page.waitForSelector('#quote-pending-section:has-text("Deck")');
+  await page.waitForSelector('.tlr:has-text("Confirmed")');
+  await page.click('#quote-pending-section .card');
+  await press(page, '#jd-foot', 'Send Quote');
+  const mail = await sendAnyway(page, 'QT-002');
+  expect(mail.html).toContain('Handrail');
+});
+
+test('each visit of a series that was agreed by quote costs what the quote says', async () => {
+  const email = 'cat@example.com';
+  const page = await openBusiness(email, [], [{ ...step, jobId: null }]);
+  await press(page, '#s-week', 'Schedule');
+  await press(page, '#m-slotpick', 'Back');
+  await page.check('#j-recur');
+  await press(page, '#m-job', 'Save Job');
+  for (const number of ['INV-001', 'INV-002']) {
+    const row = page.locator('.tlr:has-text("$88.00"):not(.done)').first();
+    await row.getByRole('button', { name: 'Done', exact: true }).click();
+    await page.waitForSelector(`#ai-preview:has-text("${number}") .total:has-text("$88.00")`);
+    await press(page, '#m-autoinv', 'Send Invoice ➤');
+    expect((await sendAnyway(page, number)).html).toContain('One more step');
+  }
+});
