@@ -69,6 +69,23 @@ test('a tap ends a take at once; one without a word is dropped', async () => {
   expect(await openMicrophones()).toBe(0);
 });
 
+test('a microphone that opens under another screen closes at once', async () => {
+  await page.evaluate(() => {
+    const open = navigator.mediaDevices.getUserMedia;
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      document.querySelector<HTMLElement>('#voice-guide-btn')!.click();
+      const stream = await open(wanted);
+      Object.assign(globalThis, { hasOpened: true });
+      return stream;
+    };
+  });
+  await microphone.talk(page);
+  await page.waitForFunction('globalThis.hasOpened');
+  await expect.poll(openMicrophones).toBe(0);
+  await page.goBack();
+  await status('tap the mic');
+});
+
 test('a lost connection says so, and the next take works', async () => {
   await page.route('**/functions/v1/voice-stt', (route) => route.abort(), { times: 1 });
   await microphone.talk(page);

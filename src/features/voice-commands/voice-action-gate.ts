@@ -110,6 +110,7 @@ function voiceActConfirm(): void {
 
 function voiceActCancel(): void {
   takeChange();
+  _voiceSetStatus('Cancelled — nothing changed');
   _voiceShowResult(outcomeCard('Cancelled — nothing changed.', []));
   toast('Cancelled');
 }

@@ -112,6 +112,14 @@ test.each<[Job['status'], boolean, Job['status']]>([
   expect(emailWithPDF).not.toHaveBeenCalled();
 });
 
+test.each([
+  [true, ['check it', 'sending to mary@example.com', 'no photos attached']],
+  [false, ['check it']],
+])('a job’s invoice says where it goes when it’s sent: %s', (sendIt, notes) => {
+  commit('invjob', INVOICE, { jobId: 'j_1', sendIt });
+  expect(_voiceShowSavedCard).toHaveBeenCalledWith(expect.anything(), notes);
+});
+
 test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; isOffered: boolean }>([
   { what: 'a job with a price', isOffered: true },
   { what: 'a job without', job: { price: 0 }, isOffered: false },

@@ -4,6 +4,7 @@ import type { Doc, Job } from '#core/types';
 import { logChanges } from '#data/change-log';
 import { find, put } from '#data/records';
 import { autoInvoice } from '#features/documents/auto-invoice';
+import { recipientOf } from '#features/documents/doc-recipient';
 import { endBilledJob, otherInvoiceFor } from '#features/documents/job-billing';
 import { emailWithPDF } from '#features/documents/send-document';
 import { storeOffered } from '#features/documents/store-document';
@@ -16,7 +17,7 @@ import { voice } from '#features/voice/voice-session';
 import { toast } from '#ui/message-bar';
 import { nothing } from '#ui/paint';
 import { _voiceConfirmStart } from './voice-confirmation';
-import { isDoc, refusalOf } from './voice-doc-checks';
+import { _voiceDocHasPhotos, isDoc, refusalOf } from './voice-doc-checks';
 import { _voiceMarkDonePostInvoice } from './voice-invoice-offer';
 import { _voiceDocReadbackText } from './voice-read-back';
 import { showGone, showRefusal } from './voice-refusals';
@@ -135,8 +136,13 @@ function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null)
   }
   const outcome = isOfJob ? 'invoiced-job' : `saved-${saved.type}`;
   _vlogEnd(isSending ? `${outcome}-sent` : outcome);
-  showSaved(saved, checks);
+  showSaved(saved, isOfJob && isSending ? [...(checks ?? []), ...sendingNotes(saved)] : checks);
   return isSending;
+}
+
+function sendingNotes(invoice: Doc): string[] {
+  const to = `sending to ${recipientOf(invoice) || 'the property manager'}`;
+  return _voiceDocHasPhotos(invoice) ? [to] : [to, 'no photos attached'];
 }
 
 /** A finished job leaves the Schedule with its last invoice; open work stays there. */

@@ -22,6 +22,12 @@ export function _voiceCanSendUndecided(): boolean {
   return (kind === 'doc' || kind === 'invjob') && !meta?.sendIt && !!meta?.canSend;
 }
 
+/** A new quote or invoice that could go to its customer: keeping it is always a way out. */
+export function canKeepAsDraft(): boolean {
+  const isNew = voice._voicePendingKind !== 'send';
+  return isNew && (_voiceIsSendAction() || _voiceCanSendUndecided());
+}
+
 /** The job could as well stand elsewhere. */
 export function canFindAnother(): boolean {
   const { _voicePendingKind: kind, _voiceSlotCtx: offer } = voice;

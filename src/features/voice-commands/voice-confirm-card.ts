@@ -13,6 +13,7 @@ import {
   _voiceCanSendUndecided,
   _voiceIsSendAction,
   canFindAnother,
+  canKeepAsDraft,
   voiceConfirmSave,
   voiceConfirmSendNow,
   voiceReadAgain,
@@ -145,9 +146,10 @@ export function rows(lines: readonly CardRow[]): TemplateResult {
 
 function question(): Paintable {
   if (voice._voiceToken) {
-    return _voiceIsSendAction()
-      ? tokenBlock('Say this to send')
-      : tokenBlock('Say this to send it', '… or Save as a draft below');
+    return tokenBlock(
+      _voiceIsSendAction() ? 'Say this to send' : 'Say this to send it',
+      canKeepAsDraft() ? '… or Save as a draft below' : '',
+    );
   }
   const verb = confirmVerb();
   return html`<p class="voice-question">
@@ -162,9 +164,9 @@ function question(): Paintable {
 function buttons(): TemplateResult {
   return html`<div class="voice-buttons" id="voice-manual-save">
       ${
-        _voiceCanSendUndecided()
+        canKeepAsDraft()
           ? html`<button type="button" class="btn gold" @click=${voiceConfirmSendNow}>
-                Send now
+                ${saveLabel()}
               </button>
               <button type="button" class="btn" @click=${voiceSaveDraft}>Save as draft</button>`
           : html`<button type="button" class="btn gold wide" @click=${voiceConfirmSave}>
@@ -187,5 +189,6 @@ function buttons(): TemplateResult {
 
 function saveLabel(): string {
   if (voice._voicePendingKind === 'jobdone') return 'Mark Done';
+  if (_voiceCanSendUndecided()) return 'Send now';
   return _voiceIsSendAction() ? 'Send Now' : 'Save';
 }

@@ -86,6 +86,7 @@ test.each<[PendingKind, SendDecision | null, string[], string]>([
   ['doc', { canSend: true }, ['save'], 'Saved as a draft.'],
   ['doc', { canSend: true }, ['TOKEN'], 'Saved and sending.'],
   ['doc', { sendIt: true }, ['yes', 'send it', 'TOKEN'], 'Saved and sending.'],
+  ['doc', { sendIt: true }, ['save and send', 'save it'], 'Saved as a draft.'],
   ['invjob', { sendIt: true }, ['TOKEN'], 'Invoiced.'],
   ['invjob', { canSend: true }, ['keep it'], 'Saved as a draft.'],
   ['send', null, ['yes', 'TOKEN'], 'Sent.'],
@@ -106,7 +107,8 @@ test.each<[PendingKind, SendDecision | null, string[], isLeftOpen: boolean]>([
   ['doc', { canSend: true }, ['cancel that'], false],
   // Only the two words send, and nothing is saved by silence.
   ['send', null, ['yes', 'send it', 'go on'], true],
-  ['doc', { sendIt: true }, ['yes', 'save', ''], true],
+  ['send', null, ['save it', 'keep it', ''], true],
+  ['doc', { sendIt: true }, ['yes', 'don’t send it', 'save and send'], true],
   ['doc', { canSend: true }, ['', '', ''], true],
   ['job', null, ['', 'what?'], true],
 ])('%s %j, answered with %j, saves nothing', async (kind, meta, said, isLeftOpen) => {
@@ -177,6 +179,16 @@ test('where nothing can be heard, it reads back and waits for a tap', async () =
   expect(spoken).toHaveLength(2);
   expect(_voiceListenMatch).not.toHaveBeenCalled();
   expect(voice._voiceState).toBe('confirming');
+});
+
+test.each<[PendingKind, SendDecision | null, string]>([
+  ['doc', {}, 'Tap the button below to save it, or Discard.'],
+  ['doc', { canSend: true }, 'Tap below to send it or save it as a draft, or Discard.'],
+  ['invjob', { sendIt: true }, 'Tap the button below to send it, or Discard.'],
+])('what is said of the buttons is what they do: %s %j', async (kind, meta, words) => {
+  vi.mocked(_voiceCanHearAnswers).mockReturnValue(false);
+  await confirm(kind, meta);
+  expect(spoken.at(-1)).toContain(words);
 });
 
 test('another slot is found by voice and by tap, before any yes counts', async () => {

@@ -15,6 +15,7 @@ import {
   _voiceCanSendUndecided,
   _voiceIsSendAction,
   canFindAnother,
+  canKeepAsDraft,
   commitPending,
   proposeNext,
 } from './voice-confirm-buttons';
@@ -45,6 +46,8 @@ interface Question {
   readonly status: string;
   readonly window: number;
   readonly judge: (heard: string) => Answer | null;
+  /** The answers that no later word could turn. */
+  readonly final: readonly Answer[];
   /** How the take log calls the answers. */
   readonly results: Partial<Record<Answer | 'late' | 'miss', string>>;
   readonly hint: string;
@@ -118,8 +121,10 @@ function readBackOf(record: Job | Doc): string {
 }
 
 async function askForTap(text: string): Promise<void> {
-  const isSend = _voiceIsSendAction() && voice._voicePendingKind !== 'invjob';
-  const tap = `Tap the button below to ${isSend ? 'send it' : confirmVerb()}`;
+  const what = _voiceIsSendAction() ? 'send it' : confirmVerb();
+  const tap = _voiceCanSendUndecided()
+    ? 'Tap below to send it or save it as a draft'
+    : `Tap the button below to ${what}`;
   _voiceSetStatus(tap);
   if (text) await _voiceSpeak(`${text} ${tap}, or Discard.`);
 }
@@ -133,8 +138,11 @@ async function askAloud(text: string, status: string, isOn: () => boolean): Prom
   const token = voice._voiceToken;
   if (token) token.expiresAt = Date.now() + TOKEN_LIMIT_MS;
   _voiceSetStatus(question.status);
-  const { window, judge } = question;
-  const { verdict, heard } = await hearAnswer(window, judge, { accumulate: !!token });
+  const { window, judge, final } = question;
+  const { verdict, heard } = await hearAnswer(window, judge, {
+    accumulate: !!token,
+    canTurn: (answer) => !final.includes(answer),
+  });
   if (!isOn()) return;
 
   const isLate = token !== null && Date.now() > token.expiresAt;
@@ -153,7 +161,7 @@ async function follow(answer: Answer): Promise<void> {
     await proposeNext();
     return;
   }
-  const isChoice = _voiceCanSendUndecided();
+  const isChoice = answer === 'draft' || _voiceCanSendUndecided();
   if (isChoice) {
     voice._voicePendingMeta = { ...voice._voicePendingMeta, sendIt: answer === 'send' };
   }
@@ -200,18 +208,23 @@ function questionOf(): Question {
 }
 
 function tokenQuestion(): Question {
-  const verb = voice._voicePendingKind === 'send' ? 'send it' : 'save and send';
+  const isNew = canKeepAsDraft();
+  const verb = isNew ? 'save and send' : 'send it';
   return {
     full: `To ${verb}, say: ${tokenWords()}.`,
     short: `Say: ${tokenWords()}.`,
     status: 'Listening for the two words…',
     window: 12_000,
-    judge: (heard) => (_voiceTokenMatch(heard) ? 'send' : null),
+    judge(heard) {
+      if (_voiceTokenMatch(heard)) return 'send';
+      return isNew && _voiceHybridWord(heard) === 'save' ? 'draft' : null;
+    },
+    final: ['send'],
     results: { send: 'match', late: 'expired' },
     hint: 'not quite. Listening again…',
     tries: 3,
-    lastStatus: 'No worries — use the Save button below',
-    lastWords: 'No worries. There’s a save button on screen.',
+    lastStatus: 'No worries — use the Send button below',
+    lastWords: 'No worries. There’s a send button on screen.',
   };
 }
 
@@ -226,6 +239,7 @@ function sendOrDraftQuestion(): Question {
       const word = _voiceHybridWord(heard);
       return word === 'save' ? 'draft' : word;
     },
+    final: ['send'],
     results: {
       send: 'hybrid-send',
       draft: 'hybrid-draft',
@@ -254,6 +268,8 @@ function saveQuestion(): Question {
       if (agrees === null) return null;
       return agrees ? 'save' : 'discard';
     },
+    // "No, find another" goes on after its no.
+    final: hasOther ? ['another'] : ['discard'],
     results: {
       save: 'save-yes',
       discard: 'save-no',

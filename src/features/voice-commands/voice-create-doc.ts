@@ -3,6 +3,7 @@ import type { Customer, Doc, DocType, LineItem } from '#core/types';
 import { BIZ } from '#data/business';
 import { newDoc } from '#features/documents/doc-editor';
 import { freshDoc, usualNotes } from '#features/documents/doc-start';
+import { saysToSend } from '#features/voice/voice-answers';
 import type { VoiceConfidence, VoiceFields } from '#features/voice/voice-intent';
 import { _vlogSet } from '#features/voice/voice-log';
 import { _voiceSetStatus } from '#features/voice/voice-panel';
@@ -34,7 +35,7 @@ export async function _voiceCreateDoc(
   const checks: string[] = [];
   const name = fields.customerName?.trim() ?? '';
   const customer = _voiceMatchClient(name);
-  const asksToSend = fields.sendIt === true || /\b(?:send|email)\b/i.test(transcript);
+  const asksToSend = saysToSend(transcript) ?? fields.sendIt === true;
   const items = _voiceLines(fields.lineItems, checks, 'doc');
   const heard = docOf(type, fields, items, customer);
   if (!items.length && waitingJobs(heard).length) {

@@ -1,4 +1,4 @@
-import { todayStr } from '#core/days';
+import { addDays, localTimeStr, todayStr } from '#core/days';
 import { freshId } from '#core/records';
 import type { Job, SeriesFrequency } from '#core/types';
 import { SERIES_FREQUENCIES } from '#features/jobs/job-series';
@@ -43,15 +43,16 @@ export async function _voiceCreateJob(
   const checks: string[] = [];
   const name = fields.customerName?.trim() ?? '';
   const customer = _voiceMatchClient(name);
-  const date = dayOf(fields.date);
+  const dateSaid = dayOf(fields.date);
   const time = timeOf(fields.time);
+  const date = dateSaid ?? nextDayWith(time);
   const notes = fields.notes?.trim() || transcript;
   const type = fields.jobType?.trim() ?? '';
   if (!type) checks.push('job description was derived — worth a look');
 
   const heard: Job = {
     id: freshId('j_'),
-    date: date ?? todayStr(),
+    date,
     time: time ?? USUAL_START,
     ongoing: false,
     multiDay: false,
@@ -70,12 +71,12 @@ export async function _voiceCreateJob(
     custEmail: customer?.email ?? '',
     lineItems: _voiceLines(fields.lineItems, checks, 'job'),
     photos: [],
-    ...seriesOf(fields.recurring, date ?? todayStr()),
+    ...seriesOf(fields.recurring, date),
   };
   checks.push(...doubts(confidence));
   if (name && !customer) checks.push(`new client name "${name}" saved on the job`);
 
-  const spoken = { dateSpoken: !!date, timeSpoken: !!time };
+  const spoken = { dateSpoken: !!dateSaid, timeSpoken: !!time };
   const job = await _voiceSlotPlace(heard, fields, checks, spoken);
   if (!isOn()) return;
   voice._voicePendingKind = 'job';
@@ -83,6 +84,12 @@ export async function _voiceCreateJob(
   voice._voicePendingChecks = checks;
   _vlogSet('checks', [...checks]);
   _voiceConfirmStart();
+}
+
+/** Today, while that time of day is still to come: "at six", said at night, is tomorrow. */
+function nextDayWith(time: string | undefined): string {
+  const isOver = time !== undefined && time < localTimeStr(new Date());
+  return isOver ? addDays(todayStr(), 1) : todayStr();
 }
 
 /** What the AI wasn't sure to have understood. */

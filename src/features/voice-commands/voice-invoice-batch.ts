@@ -10,7 +10,7 @@ import { otherInvoiceFor } from '#features/documents/job-billing';
 import { emailWithPDF } from '#features/documents/send-document';
 import { storeOffered } from '#features/documents/store-document';
 import { swipeDone } from '#features/schedule/swipe-done';
-import { _voiceHybridWord, _voiceParseYesNo } from '#features/voice/voice-answers';
+import { _voiceHybridWord, _voiceParseYesNo, saysToSend } from '#features/voice/voice-answers';
 import { _vlogTok } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import type { BatchDraft, InvoiceBatch } from '#features/voice/voice-pending';
@@ -208,6 +208,7 @@ export async function _voiceBatchListen(isOn: () => boolean): Promise<void> {
   }
   const { verdict, heard } = await hearAnswer(ANSWER_MS, isSend ? sendOrSave : saveOrNot, {
     accumulate: isSend,
+    canTurn: (answer) => answer !== 'send',
   });
   if (!isOn()) return;
   _vlogTok(heard, `batch-${verdict ?? 'unclear'}`);
@@ -221,8 +222,12 @@ function sendOrSave(heard: string): Answer | null {
 }
 
 function saveOrNot(heard: string): Answer | null {
+  // "Save as draft" is what a button is called, though "draft" alone is no yes.
+  const named = _voiceHybridWord(heard);
+  if (named) return named;
   const answer = _voiceParseYesNo(heard);
-  if (answer === null) return null;
+  // Nothing will be sent anyway.
+  if (answer === null || saysToSend(heard) === false) return null;
   return answer ? 'save' : 'discard';
 }
 

@@ -124,5 +124,6 @@ async function askSend(drafts: readonly BatchDraft[], isOn: () => boolean): Prom
 /** Silence and anything unclear is a no. */
 async function askAloud(question: string, name: string, isOn: () => boolean): Promise<boolean> {
   await _voiceSpeak(question);
-  return isOn() && (await hearYesNo(name)) === 'yes';
+  // Either way another question follows: a yes needn't be waited for.
+  return isOn() && (await hearYesNo(name, { canTurn: () => false })) === 'yes';
 }

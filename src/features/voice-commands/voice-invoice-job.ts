@@ -4,7 +4,6 @@ import type { Doc, Job } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { find } from '#data/records';
 import { writeInvoice } from '#features/documents/doc-lifecycle';
-import { recipientOf } from '#features/documents/doc-recipient';
 import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import { unclearWork } from '#features/documents/unclear-work';
 import type { VoiceFields } from '#features/voice/voice-intent';
@@ -81,7 +80,7 @@ function confirmAnew(jobId: string): void {
   else voiceDiscardPending();
 }
 
-/** Why it stays a draft, or where it goes. */
+/** Why it stays a draft. */
 function checksOf(invoice: Doc, isAsked: boolean): string[] {
   const refusal = refusalOf(invoice);
   const checks: string[] = [];
@@ -92,11 +91,6 @@ function checksOf(invoice: Doc, isAsked: boolean): string[] {
     checks.push('a crew-added line still needs a price — saving as a draft');
   } else if (isAsked && refusal === 'zero') {
     checks.push('it totals $0.00 — saving as a draft instead of sending');
-  }
-  if (isAsked && !refusal) {
-    // Read on the card of what was confirmed.
-    checks.push(`sending to ${recipientOf(invoice) || 'the property manager'}`);
-    if (!_voiceDocHasPhotos(invoice)) checks.push('no photos attached');
   }
   return checks;
 }

@@ -8,7 +8,7 @@ import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import { otherInvoiceFor } from '#features/documents/job-billing';
 import { emailWithPDF } from '#features/documents/send-document';
 import { storeOffered } from '#features/documents/store-document';
-import { _voiceParseYesNo } from '#features/voice/voice-answers';
+import { _voiceParseYesNo, saysToKeep, saysToSend } from '#features/voice/voice-answers';
 import { _vlogTok } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
@@ -110,16 +110,24 @@ export async function _voiceMarkDoneInvListen(isOn: () => boolean): Promise<void
     _voiceSetStatus(voice._voiceToken ? 'Tap Send or Save on the card' : 'Tap Save on the card');
     return;
   }
-  const { verdict, heard } = await hearAnswer(ANSWER_MS, sendOrKeep, { accumulate: true });
+  const { verdict, heard } = await hearAnswer(ANSWER_MS, sendOrKeep, {
+    accumulate: true,
+    canTurn: (answer) => answer !== 'send',
+  });
   if (!isOn()) return;
   _vlogTok(heard, `md-inv-${verdict ?? 'unclear'}`);
-  if (verdict) _voiceMarkDoneInvCommit(verdict === 'send');
+  if (verdict === 'none') voiceMarkDoneNoInv();
+  else if (verdict) _voiceMarkDoneInvCommit(verdict === 'send');
   else _voiceSetStatus('Tap Save or say the token when ready');
 }
 
-function sendOrKeep(heard: string): 'send' | 'draft' | null {
+function sendOrKeep(heard: string): 'send' | 'draft' | 'none' | null {
   if (_voiceTokenMatch(heard)) return 'send';
-  return _voiceParseYesNo(heard) === false ? 'draft' : null;
+  const keeps = saysToKeep(heard);
+  if (keeps !== null) return keeps ? 'draft' : 'none';
+  if (_voiceParseYesNo(heard) !== false) return null;
+  // "No invoice" is what a button is called. Any other no is one to sending it.
+  return /\binvoice\b/i.test(heard) && saysToSend(heard) === null ? 'none' : 'draft';
 }
 
 /** Whoever takes it ends the question: it's stored once, whatever is still heard. */

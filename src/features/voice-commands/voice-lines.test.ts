@@ -58,6 +58,8 @@ test.each([
   '900 cooktop',
   '600 wide vanity',
   '5 star gas heater',
+  'four star WELS mixer',
+  '4 star wels mixer',
   'two and a half hours labour',
   'two-pack epoxy',
   'gutter',

@@ -49,7 +49,9 @@ test.each([
   ['Marie Smyth', 'Mary Smith'],
   ['O Brien', 'Dave O’Brien'],
   ['Mr Walsh', 'Mr & Mrs Walsh'],
-  ['Mrs Smith', 'John Smith'],
+  // Any Smith may be a Mrs.
+  ['Mrs Smith', undefined],
+  ['Mrs Mary Smith', 'Mary Smith'],
   ['Mr and Mrs O’Brien', 'Dave O’Brien'],
   // A part of a word is another name.
   ['Leanne', undefined],
@@ -71,8 +73,26 @@ test('Joanne isn’t Ann', () => {
 });
 
 test.each([
+  ['Jo', 'Joanne Reid'],
+  ['Al', 'Alan Park'],
+  ['Ed Lee', 'Edward Lee'],
+  ['Ed Park', undefined],
+  // Either of them
+  ['Ma', undefined],
+  ['Dr', undefined],
+])('two letters of a first name: “%s” is %s', (spoken, name) => {
+  const names = ['Joanne Reid', 'Alan Park', 'Edward Lee', 'Mary Walsh', 'Matt Hall', 'Drew Hall'];
+  hold(
+    'custs',
+    names.map((name, at) => ({ id: `c${at}`, name })),
+  );
+  expect(_voiceMatchClient(spoken)?.name).toBe(name);
+});
+
+test.each([
   ['labour, per hour', 'Labour per hour'],
   ['labour', 'Labour per hour'],
+  ['Labor', 'Labour per hour'],
   ['palings', 'Pailings'],
   ['taps', 'Tap'],
   ['replace kitchen tap', 'Tap'],

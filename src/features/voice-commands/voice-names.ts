@@ -15,14 +15,30 @@ const TITLES = /\b(?:mrs?|ms|miss|dr|and|the)\b/gi;
 /** The saved customer that a spoken name means. */
 export function _voiceMatchClient(spokenName: string | null | undefined): Customer | null {
   const spoken = (spokenName ?? '').trim();
+  const untitled = spoken.replace(TITLES, ' ');
   const named = lists.custs.filter((customer) => customer.name);
-  const find = (name: string) =>
-    closest(nameText(name), named, (customer) => nameText(customer.name), _voiceNameWordHit);
+  const find = (name: string, customers = named) =>
+    closest(nameText(name), customers, (customer) => nameText(customer.name), _voiceNameWordHit);
+  const isSurname = _voiceWordsOf(nameText(untitled)).length === 1;
   return (
     named.find(({ name }) => name.toLowerCase() === spoken.toLowerCase()) ??
     find(spoken) ??
-    find(spoken.replace(TITLES, ' '))
+    // "Mr Smith" may be any Smith.
+    (isSurname ? only(named.filter((one) => find(untitled, [one]))) : find(untitled)) ??
+    only(named.filter(({ name }) => isShortFor(untitled, name)))
   );
+}
+
+function only<Found>(found: readonly Found[]): Found | null {
+  return found.length === 1 ? found[0]! : null;
+}
+
+/** Whether it begins with the first two letters of a first name: "Jo Smith" is Joanne Smith. */
+function isShortFor(spoken: string, stored: string): boolean {
+  const [short = '', ...others] = _voiceWordsOf(nameText(spoken));
+  const [first, ...rest] = _voiceWordsOf(nameText(stored));
+  const isShort = short.length === 2 && first?.startsWith(short);
+  return !!isShort && others.every((word) => _voiceNameWordHit(rest, word));
 }
 
 /** "O’Brien" is one word, and may be heard as "O Brien". */
@@ -38,10 +54,12 @@ export function _voiceProdMatch(text: string | null | undefined): SavedItem | nu
   return whole ?? closest(spoken, lists.prods, ({ desc }) => itemText(desc), itemWordHit);
 }
 
-/** One or many are the same goods, and so are "90 by 45" and "90x45". */
+/** One or many are the same goods, and so are "90 by 45" and "90x45", "labor" and "labour". */
 function itemText(text: string | null | undefined): string {
-  const written = (text ?? '').replace(/(\d)\s*(?:by|x|×)\s*(?=\d)/gi, '$1x');
-  return written.replace(/s\b/gi, '');
+  return (text ?? '')
+    .replace(/(\d)\s*(?:by|x|×)\s*(?=\d)/gi, '$1x')
+    .replace(/s\b/gi, '')
+    .replace(/(\w\w)our/gi, '$1or');
 }
 
 function wordsInOrder(text: string): string {

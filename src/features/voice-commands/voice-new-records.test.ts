@@ -88,9 +88,25 @@ test.each<[VoiceFields, string, VoiceConfidence, Partial<Job>, checks: string[]]
   expect(_voiceConfirmStart).toHaveBeenCalledOnce();
 });
 
+test.each([
+  ['06:00', '18:00', '2026-12-23'],
+  ['22:50', '18:00', TOMORROW],
+])('at %s, “at six” without a day is %s of %s', async (now, time, date) => {
+  vi.setSystemTime(new Date(`2026-12-23T${now}:00+10:00`));
+  await _voiceCreateJob({ time, jobType: 'Tap' }, 'book Steve in at six');
+  expect(voice._voicePendingJob).toMatchObject({ date, time });
+});
+
 test.each<[VoiceFields, string, sendIt: boolean, canSend: boolean, checks: string[]]>([
   [{ customerName: 'Mary Walsh', lineItems: [GUTTER] }, 'quote it and send it', true, false, []],
   [{ customerName: 'Mary Walsh', lineItems: [GUTTER] }, 'I emailed her already', false, true, []],
+  [
+    { customerName: 'Mary Walsh', lineItems: [GUTTER], sendIt: true },
+    'quote it, but don’t send it yet',
+    false,
+    true,
+    [],
+  ],
   [{ customerName: 'Priya Raman', lineItems: [GUTTER] }, 'quote it', false, false, []],
   [
     { customerName: 'Priya Raman', lineItems: [GUTTER], sendIt: true },

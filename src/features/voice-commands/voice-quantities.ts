@@ -21,8 +21,8 @@ const _VOICE_NUMWORD: ReadonlyMap<string, number> = new Map([
  */
 const MEASURE =
   /^(?:(?:square |cubic )?(?:mm|mils?|millimet(?:re|er)s?|cm|centimet(?:re|er)|m|met(?:re|er)|inch|inches|foot|feet|ft)|amps?|volts?|v|watts?|w|kw|kilowatts?|lit(?:re|er)|l|ml|kg|kilo|kilogram|g|gram|tonne|ton|degrees?|gauge|grit|pack|ply|gang|phase|pole|way|core|burner|storey|story|bedroom|minute|hour|day|week|month|year)\b(?! of\b)/i;
-/** "Bags of cement", "double GPOs". A "900 cooktop" and a "5 star heater" are one each. */
-const COUNTED = /^\d|\bof\b|\w\w[^su]s\b/i;
+/** "Bags of cement", "double GPOs". A "900 cooktop" and a "4 star WELS mixer" are one each. */
+const COUNTED = /^\d|\b[Oo]f\b|\b(?!wels\b)\w+\w[^suSU]s\b/;
 const ENDS_IN_MEASURE = /\d\s*(?:mm|mil|cm|m)?$/i;
 
 interface SpokenQuantity {

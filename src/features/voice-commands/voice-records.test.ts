@@ -133,6 +133,8 @@ test.each<[string, VoiceFields, unknown]>([
   ['take me to the 1:30', { time: '13:30' }, 'tap'],
   ['take me to Wynnum', { jobKeywords: 'wynnum' }, 'fence'],
   ['take me to Xavier', { customerName: 'Xavier' }, ['gutter', 'tap', 'fence']],
+  // Priya's fence, whatever the visit is called.
+  ['on my way', { customerName: 'Priya', jobKeywords: 'the measure up' }, 'fence'],
   // The only job of the day isn't his.
   ['take me to Xavier on Sunday', { customerName: 'Xavier', dayContext: '2026-12-27' }, ['lone']],
   ['take me there', { dayContext: '2026-12-27' }, 'lone'],
@@ -153,6 +155,8 @@ test.each<[string, VoiceFields, unknown]>([
   ['move Mary’s job to Friday', { customerName: 'Mary' }, 'deck'],
   // Today's tap is Steven's.
   ['move Mary’s tap', { customerName: 'Mary', jobKeywords: 'kitchen tap' }, 'deck'],
+  // Like Steven's of today, but the name itself is on another day.
+  ['move Stefan’s job', { customerName: 'Stefan' }, 'roof'],
   ['move Xavier’s job', { customerName: 'Xavier' }, ['gutter', 'tap', 'fence']],
   [
     'move it',
@@ -175,7 +179,11 @@ test('a day has its open jobs and the visits of quotes that aren’t sent', () =
 });
 
 function holdDay(): void {
-  hold('jobs', [...JOBS, { id: 'lone', date: '2026-12-27', customerName: 'Lee Chan' }]);
+  hold('jobs', [
+    ...JOBS,
+    { id: 'lone', date: '2026-12-27', customerName: 'Lee Chan' },
+    { id: 'roof', date: '2026-12-28', customerName: 'Stefan Roth' },
+  ]);
   const quote = {
     type: 'quote',
     visitDate: TOMORROW,

@@ -14,6 +14,7 @@ test.each<[string, VoiceIntentName | undefined, VoiceIntentName]>([
   // unless a plain word says otherwise.
   ['Mark Mary’s invoice as paid', 'send_document', 'record_payment'],
   ['Mary payed, log it', 'create_invoice', 'record_payment'],
+  ['Set a reminder for Friday to pay the rego', 'create_todo', 'create_todo'],
   ['add another tap to the Smith job', 'invoice_job', 'add_line'],
   ['add Dave. He wants more work', 'nav_job', 'nav_job'],
   ['book a job and add a line for the tap', 'create_job', 'create_job'],

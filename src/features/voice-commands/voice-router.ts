@@ -1,4 +1,5 @@
 import { supervisorFeatureDenied } from '#data/roles';
+import { saysToSend } from '#features/voice/voice-answers';
 import { _vlogSet } from '#features/voice/voice-log';
 import type {
   VoiceDialogue,
@@ -77,7 +78,8 @@ const TODOS = {
 const ROUTES: Readonly<Record<Exclude<VoiceIntentName, 'other'>, VoiceRoute>> = {
   record_payment: {
     start: _voiceRecordPayment,
-    heard: (said) => said.paid && said.mark,
+    // "Set a reminder to pay the rego" is no payment of a customer's.
+    heard: (said, intent) => said.paid && said.mark && intent !== 'create_todo',
   },
   add_line: {
     start: _voiceAddLine,
@@ -203,6 +205,6 @@ function moveFields(fields: VoiceFields): VoiceFields {
 function batchFields({ dayContext, sendIt }: VoiceFields, transcript: string): VoiceFields {
   return {
     dayContext: /\byesterday\b/i.test(transcript) ? 'yesterday' : dayContext || 'today',
-    sendIt: sendIt || /\b(?:send|email)\b/i.test(transcript) || null,
+    sendIt: saysToSend(transcript) ?? sendIt,
   };
 }

@@ -7,6 +7,7 @@ import { customerOf } from '#data/names';
 import { byTime } from '#features/schedule/timeline-days';
 import { _voiceWordsOf } from '#features/voice/voice-answers';
 import type { VoiceFields } from '#features/voice/voice-intent';
+import { saysName } from './voice-names';
 import {
   _voiceFuzzyNameHit,
   _voiceHitScore,
@@ -154,9 +155,7 @@ export function _voiceResolveTargetJob(
     return { err: `There is no ${position} customer stop ${dayWord} — you have ${count} on.` };
   }
 
-  const found = withVisits
-    ? stops.filter((stop) => _voiceContactStopMatches(stop, fields))
-    : jobsMeant(fields);
+  const found = withVisits ? stopsMeant(stops, fields) : jobsMeant(fields);
   const offered = found.length ? found : stops.slice(0, OFFERED);
   const [only, another] = offered;
   if (only && !another && !missedName(offered, fields)) return { job: only };
@@ -165,19 +164,32 @@ export function _voiceResolveTargetJob(
   return { err: `You have no ${what} on for ${dayWord}.` };
 }
 
+/** Whoever is met on a "measure-up" has it in the diary as something else: then the name counts. */
+function stopsMeant(stops: readonly DayStop[], fields: VoiceFields): readonly DayStop[] {
+  const { customerName } = fields;
+  const found = stops.filter((stop) => _voiceContactStopMatches(stop, fields));
+  if (found.length || !customerName) return found;
+  return stops.filter((stop) => _voiceContactStopMatches(stop, { customerName }));
+}
+
 /** Whoever moves a job often names one that isn't on today: it's looked for on the other days. */
 function jobsMeant(fields: VoiceFields): Job[] {
   const { customerName, jobKeywords } = fields;
-  const said = [{ customerName }, { jobKeywords }].filter((words) => Object.values(words)[0]);
   const days = [fields.dayContext || 'today', null];
   const found = days.map((dayContext) => _voiceResolveJobs({ ...fields, dayContext }));
+  const meant = (isMeant: (job: Job) => boolean) =>
+    found.map((jobs) => jobs.filter(isMeant)).find((jobs) => jobs.length);
+  const fitting = (words: VoiceFields) => meant((job) => _voiceContactStopMatches(job, words));
   // The resolver answers with every job of the day where it doesn't know the name. A name counts
-  // more than the work: Mary's tap on Friday isn't Steve's of today.
-  for (const words of said.length ? said : [{}]) {
-    const meant = found.find((jobs) => jobs.some((job) => _voiceContactStopMatches(job, words)));
-    if (meant) return meant;
-  }
-  return [];
+  // more than the work: Mary's tap on Friday isn't Steve's of today. And one that is the same, or
+  // sounds so, counts more than one like it: Gary's job of tomorrow isn't Mary's of today.
+  const named =
+    customerName &&
+    (meant((job) => saysName(customerOf(job), customerName)) ??
+      meant((job) => _voiceNameScore(_voiceWordsOf(customerName), customerOf(job)) > 0) ??
+      fitting({ customerName }));
+  if (named) return named;
+  return (jobKeywords || !customerName ? fitting({ jobKeywords }) : undefined) ?? [];
 }
 
 interface Timed {

@@ -16,6 +16,11 @@ test.each([
   ['save, no', false, false, 'discard'],
   ['nowhere near goodness', null, null, null],
   ['Don’t send it', false, false, null],
+  ['Don’t save it', false, false, 'discard'],
+  ['do not keep it', false, false, 'discard'],
+  ['save it, don’t send it', false, false, 'save'],
+  ['save and send', true, true, null],
+  ['don’t scrap it', false, false, null],
   ["don't", false, false, null],
 ])('“%s” answers', (heard, yesNo, save, draft) => {
   expect(_voiceParseYesNo(heard)).toBe(yesNo);

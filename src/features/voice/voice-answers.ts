@@ -8,6 +8,14 @@ const SAVE = words(
 const DONT_SAVE = words('no nah nope not dont cancel discard stop wait wrong scrap');
 const KEEP = words('save saved draft keep leave');
 const DISCARD = words('no nope nah cancel discard stop scrap wrong');
+const SEND = words('send email');
+const SENDING = words('send sent sending email emailed emailing');
+
+const REVERSING = words('dont not never without');
+/** What may stand between a "don't" and the word that it belongs to: "don't you want to send it". */
+const BETWEEN = words(
+  'i you we it that them to be yet just even actually really want need a an the',
+);
 
 /** True, false, or null when it's neither. */
 export function _voiceParseYesNo(heard: string | null | undefined): boolean | null {
@@ -18,10 +26,26 @@ export function _voiceParseSaveConfirm(heard: string | null | undefined): boolea
   return answer(heard, SAVE, DONT_SAVE);
 }
 
+/** For a document that could be sent: "don't send it" neither keeps it nor throws it away. */
 export function _voiceHybridWord(heard: string | null | undefined): 'save' | 'discard' | null {
-  const keeps = answer(heard, KEEP, DISCARD);
+  if (hasAny(wordsByMeaning(heard).said, DISCARD)) return 'discard';
+  const keeps = saysToKeep(heard);
   if (keeps === null) return null;
   return keeps ? 'save' : 'discard';
+}
+
+/** Whether something shall be saved; null when nothing is said of it, or more: "save and send". */
+export function saysToKeep(text: string | null | undefined): boolean | null {
+  const { said, reversed } = wordsByMeaning(text);
+  if (hasAny(reversed, KEEP)) return false;
+  return (hasAny(said, KEEP) && !hasAny(said, SEND)) || null;
+}
+
+/** Whether something shall be sent; null when nothing is said of it. */
+export function saysToSend(text: string): boolean | null {
+  const { said, reversed } = wordsByMeaning(text);
+  if (hasAny(reversed, SENDING)) return false;
+  return hasAny(said, SEND) || null;
 }
 
 export function _voiceWordsOf(text: string | null | undefined): string[] {
@@ -34,9 +58,33 @@ function answer(
   refusing: ReadonlySet<string>,
 ): boolean | null {
   // "Don't send it" must not count as "send".
-  const said = _voiceWordsOf(heard?.replace(/['’]/g, ''));
-  if (said.some((word) => refusing.has(word))) return false;
-  return said.some((word) => agreeing.has(word)) ? true : null;
+  const said = answerWords(heard);
+  if (hasAny(said, refusing)) return false;
+  return hasAny(said, agreeing) ? true : null;
+}
+
+/** Parts the words that are meant as they stand from those that a "don't" or a "not" belongs to. */
+function wordsByMeaning(text: string | null | undefined) {
+  const said: string[] = [];
+  const reversed: string[] = [];
+  let isReversing = false;
+  for (const word of answerWords(text)) {
+    if (REVERSING.has(word)) isReversing = true;
+    else if (!BETWEEN.has(word)) {
+      (isReversing ? reversed : said).push(word);
+      isReversing = false;
+    }
+  }
+  return { said, reversed };
+}
+
+/** "Don't" is one word here. */
+function answerWords(heard: string | null | undefined): string[] {
+  return _voiceWordsOf(heard?.replace(/['’]/g, ''));
+}
+
+function hasAny(said: readonly string[], listed: ReadonlySet<string>): boolean {
+  return said.some((word) => listed.has(word));
 }
 
 function words(list: string): ReadonlySet<string> {

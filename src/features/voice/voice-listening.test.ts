@@ -45,6 +45,34 @@ test('the first answer ends it, and the microphone is free again', async () => {
   expect([recogniser.isRecording, micHeld()]).toEqual([false, false]);
 });
 
+test.each<[string, string[], boolean]>([
+  ['a later word turns it', ['yeah', 'yeah nah'], false],
+  ['what is said once more is no new word', ['yeah', 'Yeah.', 'yeah'], true],
+])('an answer that can turn counts after a pause: %s', async (_, texts, yes) => {
+  const answer = _voiceListenMatch(7000, yesOrNo, { canTurn: () => true });
+  await live();
+  for (const text of texts) {
+    recogniser.hear(text);
+    await vi.advanceTimersByTimeAsync(300);
+  }
+  await vi.advanceTimersByTimeAsync(1000);
+  expect((await answer).verdict).toEqual({ yes });
+});
+
+test.each([
+  ['the recogniser stops', 6000, () => recogniser.stopByItself(), 100],
+  ['the time is up', 200, () => {}, 250],
+])('an answer that can turn counts as soon as %s', async (_, before, happens, after) => {
+  const end = vi.fn();
+  void _voiceListenMatch(7000, yesOrNo, { canTurn: () => true }).then(end);
+  while (!recogniser.isRecording) await vi.advanceTimersByTimeAsync(1);
+  await vi.advanceTimersByTimeAsync(7000 - before);
+  recogniser.hear('yeah');
+  happens();
+  await vi.advanceTimersByTimeAsync(after);
+  expect(end).toHaveBeenCalledWith({ verdict: { yes: true }, heard: 'yeah' });
+});
+
 test('two words on either side of a pause count together', async () => {
   voice._voiceToken = { a: 'MEADOW', b: 'HAMMER', expiresAt: 0 };
   const answer = _voiceListenMatch(12_000, _voiceTokenMatch, { accumulate: true });

@@ -3,6 +3,7 @@ import { spaced } from '#core/text';
 import { wait } from '#core/waits';
 import type { Listener, SpeechRecogniser } from '#platform/phone-plugins';
 import { micAcquire, micRelease } from './microphone-lease';
+import { _voiceWordsOf } from './voice-answers';
 import { _dbg } from './voice-log';
 import { _srPlugin, _srStopSafe, _voiceEnsureSrPerm } from './voice-recogniser';
 import { endOfTake } from './voice-session';
@@ -18,6 +19,8 @@ const START_GRACE_MS = 4200;
 const SILENT_MS = 2500;
 const PROBE_MS = 600;
 const RETRY_MS = 400;
+/** Second thoughts come sooner: "yeah … nah". */
+const PAUSE_MS = 700;
 /** The last words can come right after the stop. */
 const LAST_WORDS_MS = 60;
 /** A start right after a stop can come up deaf. */
@@ -25,11 +28,15 @@ const RESTART_MS = 500;
 const ANDROID_SETTLE_MS = 180;
 const MOST_REBUILDS = 4;
 
-export interface ListenOptions {
-  /** Judges what was said before a pause together with what comes after it. */
+export interface ListenOptions<Verdict> {
+  /** Judges what was said before the recogniser stopped together with what comes after it. */
   accumulate?: boolean;
   /** The microphone is live. */
   onLive?: () => void;
+  /** Gets all that has been heard so far, whenever there is more of it. */
+  onHeard?: (heard: string) => void;
+  /** Whether a later word could turn it, as in "yeah, nah": then it counts after a pause. */
+  canTurn?: (verdict: Verdict) => boolean;
 }
 
 export interface Answer<Verdict> {
@@ -49,7 +56,7 @@ let current: { end: () => void; ended: Promise<unknown> } | null = null;
 export async function _voiceListenMatch<Verdict>(
   timeoutMs: number,
   judge: Judge<Verdict>,
-  options: ListenOptions = {},
+  options: ListenOptions<Verdict> = {},
 ): Promise<Answer<Verdict>> {
   const end = endOfTake();
   // There is one microphone, and the phone lets go of it late.
@@ -99,12 +106,13 @@ class Listening<Verdict> {
   private readonly listeners: Promise<Listener>[] = [];
   private readonly probe: ReturnType<typeof setInterval>;
   private deadline: ReturnType<typeof setTimeout>;
+  private pause?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly recogniser: SpeechRecogniser,
     private readonly window: number,
     private readonly judge: Judge<Verdict>,
-    private readonly options: ListenOptions,
+    private readonly options: ListenOptions<Verdict>,
   ) {
     log(`open window=${window} accumulate=${!!options.accumulate}`);
     this.ended = new Promise((resolve) => (this.resolve = resolve));
@@ -120,7 +128,7 @@ class Listening<Verdict> {
   private endAfter(time: number): ReturnType<typeof setTimeout> {
     return setTimeout(() => {
       log('deadline');
-      this.finish(null);
+      this.finish(this.judged());
     }, time);
   }
 
@@ -166,16 +174,26 @@ class Listening<Verdict> {
     this.noteActivity();
     log(`partial "${text}"`);
     if (!text) return;
+    // The recogniser says it once more when it has made up its mind.
+    const isSame = wordsOf(text) === wordsOf(this.partial);
     this.partial = text;
     this.heard = this.options.accumulate ? spaced(this.folded, text) : text;
-    this.judgeHeard();
+    if (!isSame) this.weigh();
   }
 
-  private judgeHeard(): boolean {
-    const verdict = this.heard ? guarded('judge the answer', () => this.judge(this.heard)) : null;
-    if (verdict === null || verdict === undefined || verdict === false) return false;
-    this.finish(verdict);
-    return true;
+  private weigh(): void {
+    guarded('heard cue', () => this.options.onHeard?.(this.heard));
+    clearTimeout(this.pause);
+    const verdict = this.judged();
+    if (verdict === null) return;
+    if (this.options.canTurn?.(verdict)) {
+      this.pause = setTimeout(() => this.finish(verdict), PAUSE_MS);
+    } else this.finish(verdict);
+  }
+
+  private judged(): Verdict | null {
+    const verdict = this.heard && guarded('judge the answer', () => this.judge(this.heard));
+    return verdict || null;
   }
 
   private changeState(status: string | undefined): void {
@@ -208,7 +226,11 @@ class Listening<Verdict> {
       this.partial = '';
       this.heard = this.folded;
     }
-    if (this.judgeHeard()) return;
+    const verdict = this.judged();
+    if (verdict !== null) {
+      this.finish(verdict);
+      return;
+    }
     await wait(RESTART_MS);
     // Another start may have come first: there must never be two.
     if (this.sessions === session && !this.isRebuilding) await this.start();
@@ -259,6 +281,7 @@ class Listening<Verdict> {
       `finish verdict=${JSON.stringify(verdict)} heard="${this.heard}" sessions=${this.sessions} rebuilds=${this.rebuilds}`,
     );
     clearTimeout(this.deadline);
+    clearTimeout(this.pause);
     clearInterval(this.probe);
     void this.letGo().then(() => this.resolve({ verdict, heard: this.heard }));
   }
@@ -270,6 +293,10 @@ class Listening<Verdict> {
     await _srStopSafe();
     micRelease(this.owner);
   }
+}
+
+function wordsOf(text: string): string {
+  return _voiceWordsOf(text).join(' ');
 }
 
 function log(message: string): void {

@@ -44,7 +44,9 @@ export function isPanelCovered(): boolean {
   return element('m-voice').inert;
 }
 
+/** The card, and whatever the status said of it. */
 export function clearPanel(): void {
+  _voiceSetStatus(READY);
   paint('voice-transcript', nothing);
   element('voice-transcript').hidden = true;
   paint('voice-result', nothing);
@@ -60,7 +62,6 @@ export function _voiceResetUI(): void {
   voice._voiceStructured = null;
   clearPanel();
   element('m-voice').classList.toggle('has-answered', false);
-  _voiceSetStatus(READY);
   _voiceMicVisual(false);
   enableMic();
 }

@@ -67,7 +67,7 @@ export function voiceScreens(): TemplateResult[] {
         guarded('screen awake', _voiceKeepAwake);
       },
       onCovered() {
-        if (voice._voiceState === 'listening') _voiceCancelTake('covered');
+        if (voice._voiceState === 'listening' || voice._voiceOpening) _voiceCancelTake('covered');
         else _voiceCutOff();
       },
       onClosed() {
