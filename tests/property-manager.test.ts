@@ -5,6 +5,7 @@ import {
   expectMessage,
   fetchEvents,
   fetchNews,
+  logIn,
   press,
   type RunningApp,
   signUp,
@@ -54,14 +55,15 @@ async function sendAnyway(page: Page, place: string, button: string): Promise<vo
   await press(page, 'dialog', 'Send');
 }
 
-test('a job from a property manager, from the link to the invoice', async () => {
+/** A new business and its property manager, whose first work order has just arrived. */
+async function receiveOrder(email: string): Promise<{ page: Page; manager: Page }> {
   const { page } = await app.openDevice();
-  await signUp(page, EMAIL);
-  await storeRecords(app, EMAIL, 'settings', [{ id: 'biz', name: 'Reed & Sons' }]);
+  await signUp(page, email);
+  await storeRecords(app, email, 'settings', [{ id: 'biz', name: 'Reed & Sons' }]);
   await fetchNews(page);
   const manager = await linkManager(page);
-
   await manager.fill('[name="job_summary"]', 'Leaking tap');
+  await manager.fill('[name="work_order_no"]', 'WO-77');
   await manager.fill('[name="site_address"]', '12 High St, Bardon QLD 4065');
   await manager.click('text=Send work order');
   await press(page, '#m-set-team', 'Check now');
@@ -69,18 +71,34 @@ test('a job from a property manager, from the link to the invoice', async () => 
   await press(page, '#m-set-team', 'Back');
   await press(page, '#m-settings', 'Back');
   await page.getByText('Leaking tap — 12 High St, Bardon QLD 4065').waitFor();
+  return { page, manager };
+}
 
+/** Writes a quote for the new work order, which it leaves open. */
+async function writeQuote(page: Page, price: string): Promise<void> {
   await press(page, '#rail-banner', 'View job');
   await press(page, '#m-jobd', 'Quote');
   await page.fill('#d-line-desc-0', 'New washer');
-  await page.fill('#d-line-price-0', '150');
+  await page.fill('#d-line-price-0', price);
   await page.selectOption('#d-gst', '10');
   await press(page, '#m-doc', 'Save & preview');
+}
+
+async function correctPrice(page: Page, price: string): Promise<void> {
+  await press(page, '#m-docd', 'Edit');
+  await page.fill('#d-line-price-0', price);
+  await page.click('#d-save');
+  await page.waitForSelector('#m-doc', { state: 'hidden' });
+}
+
+test('a job from a property manager, from the link to the invoice', async () => {
+  const { page, manager } = await receiveOrder(EMAIL);
+  await writeQuote(page, '150');
   await sendAnyway(page, '#m-docd', 'Email Quote');
   await expectMessage(page, 'Quote sent to Ray & Co');
   expect((await reports(manager)).join()).toMatch(/\$165\.00[^]*New washer\s+\$150\.00[^]*GST/);
 
-  await manager.click('text=Approve');
+  await press(manager, 'form', 'Approve');
   await manager.getByText('You: approved').waitFor();
   await fetchEvents(page);
   await expectMessage(page, 'Quote APPROVED by your PM — needs scheduling');
@@ -101,7 +119,8 @@ test('a job from a property manager, from the link to the invoice', async () => 
   await expect.poll(invoice).toMatchObject({ status: 'draft' });
   app.rail.trouble = {};
   await fetchEvents(page);
-  await expect.poll(invoice).toMatchObject({ status: 'sent' });
+  const notes = expect.stringMatching(/^Work Order #WO-77\n/);
+  await expect.poll(invoice).toMatchObject({ status: 'sent', notes });
 
   await expect
     .poll(async () => (await reports(manager)).slice(1))
@@ -121,4 +140,67 @@ test('a job from a property manager, from the link to the invoice', async () => 
   // Nobody goes on sending work orders into nothing.
   await manager.reload();
   await manager.getByRole('heading', { name: 'Not found' }).waitFor();
+});
+
+test('what waits for signal arrives as it stands, and a yes counts for the price that was seen', async () => {
+  const { page, manager } = await receiveOrder('bea@example.com');
+  const { page: other } = await app.openDevice();
+  await logIn(other, 'bea@example.com');
+  await other.getByText('Leaking tap — 12 High St, Bardon QLD 4065').waitFor();
+  // This device's clock is ahead of everybody else's.
+  await page.clock.install({ time: Date.now() + 3_600_000 });
+  const quotes = async () => (await reports(manager)).map((text) => text.split('\n')[0]);
+  const quote = async () => (await stored<Doc>(app, 'docs', 'bea@example.com'))[0];
+
+  // The quote arrives, but its answer is lost: nobody knows.
+  await page.route('**/push-event', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await writeQuote(page, '150');
+  await sendAnyway(page, '#m-docd', 'Email Quote');
+  await expectMessage(page, 'Saved — the quote will send to Ray & Co when signal returns');
+  await correctPrice(page, '500');
+  expect(await quotes()).toEqual(['Quote QT-001 · $165.00']);
+  await page.unroute('**/push-event');
+  await press(manager, 'form', 'Approve');
+  await fetchEvents(page);
+  await expect
+    .poll(quotes)
+    .toEqual(['Quote QT-001 · $165.00', 'You: approved', 'Quote QT-001 · $550.00']);
+  await expect.poll(quote).toMatchObject({ status: 'sent' });
+
+  // A yes to what was sent last, while the next price is being written.
+  await correctPrice(page, '990');
+  await press(manager, 'form', 'Approve');
+  await fetchEvents(page);
+  await expectMessage(page, 'Quote QT-001 was approved at $550.00, not $1089.00');
+  await expect.poll(quote).toMatchObject({ status: 'sent', approvedTotal: 550 });
+
+  // Both devices have it waiting.
+  app.rail.trouble = { status: 502 };
+  await fetchNews(other);
+  for (const device of [page, other]) {
+    if (device === other) {
+      await other.click('[data-s="docs"]');
+      await other.locator('#s-docs').getByText('QT-001').click();
+    }
+    await sendAnyway(device, '#m-docd', 'Email Quote');
+    await expectMessage(device, 'Saved — the quote will send to Ray & Co when signal returns');
+  }
+  app.rail.trouble = {};
+  for (const device of [page, other, page]) await fetchEvents(device);
+  await expect.poll(quotes).toContain('Quote QT-001 · $1,089.00');
+  await press(manager, 'form', 'Approve');
+  await fetchEvents(other);
+  await expectMessage(other, 'Quote APPROVED by your PM — needs scheduling');
+  await expect.poll(quote).toMatchObject({ status: 'approved', approvedTotal: 1089 });
+  expect(await quotes()).toEqual([
+    'Quote QT-001 · $165.00',
+    'You: approved',
+    'Quote QT-001 · $550.00',
+    'You: approved',
+    'Quote QT-001 · $1,089.00',
+    'You: approved',
+  ]);
 });

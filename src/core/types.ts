@@ -103,6 +103,16 @@ export interface BilledPiece {
   readonly id: string;
 }
 
+/** A version of a document that has reached the property manager. */
+export interface LandedVersion {
+  /** The connection that it went over, and its place in that one's log. */
+  readonly connection: string;
+  readonly seq: number;
+  readonly total: number;
+  /** What it said, in short. */
+  readonly as: string;
+}
+
 export type DocType = 'quote' | 'invoice';
 /** `cancelled` and `void` are never set here but are honoured on records that arrive with them. */
 export type DocStatus = 'draft' | 'sent' | 'approved' | 'paid' | 'cancelled' | 'void';
@@ -157,9 +167,11 @@ export interface Doc extends StoredRecord {
   readonly approvedAt?: string;
   readonly approvedBy?: string;
   readonly approvedExternal?: boolean;
-  /** The price that the customer approved on the web. */
+  /** The price that the customer approved on the web, or the property manager over their link. */
   readonly approvedTotal?: number;
   readonly approvedByPM?: boolean;
+  /** What the property manager has got of it, oldest first. */
+  readonly railLanded?: readonly LandedVersion[];
   readonly paidAt?: string | null;
   readonly paidBy?: string | null;
   readonly lat?: number;
@@ -257,6 +269,12 @@ export interface Job extends StoredRecord {
   readonly railLoggedBy?: string;
   /** The property manager whose link it came over. */
   readonly railManager?: string;
+  /** Their last yes to it: its place in the log of a connection, and when it was given. */
+  readonly railApproved?: {
+    readonly connection: string;
+    readonly seq: number;
+    readonly at: string;
+  };
   /** The status that the property manager knows, in their words. */
   readonly railTold?: string;
   /** Delivery receipt of the last send to the crew member's phone. */

@@ -1,5 +1,5 @@
 /** Orders for work on their way into the business: as they are read, and as they wait in the Inbox. */
-import type { WorkOrderKind } from './types';
+import type { Job, WorkOrderKind } from './types';
 
 /** What a work order says, for the form that makes a quote or a job of it. '' is not known. */
 export interface WorkOrderPrefill {
@@ -26,6 +26,16 @@ export interface WorkOrderPrefill {
   senderEmail: string;
   /** The e-mail's text, to read it again later. */
   sourceEmail: string;
+}
+
+/** Names a customer's own order. It stands in a job's notes, and on what the customer gets. */
+export function orderLine(orderNo: string | undefined): string {
+  return orderNo ? `Work Order #${orderNo}` : '';
+}
+
+/** The order that a job is for, as its notes name it; older ones of a property manager don't. */
+export function orderLineOf({ notes = '', railWorkOrderNo }: Job): string {
+  return /^Work Order #.*/m.exec(notes)?.[0].trim() ?? orderLine(railWorkOrderNo);
 }
 
 /** What the AI answers about a work order. Any key may be missing. */

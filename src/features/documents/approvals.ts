@@ -46,7 +46,10 @@ export async function pollApprovals(): Promise<void> {
   }
   for (const quote of lists.docs.filter(awaitsApproval)) {
     const row = heard.rows.get(quote.id);
-    if (row && row.token === quote.approvalToken) takeApproval(quote, row);
+    if (!row || row.token !== quote.approvalToken) continue;
+    const { approved_at: approvedAt, approved_total: total } = row;
+    const seen = total === null ? shownTotal(quote) : toCents(toNumber(total));
+    takeApproval(quote, seen, { approvedAt });
   }
 }
 
@@ -72,9 +75,9 @@ async function newApprovals(owner: string, after: string): Promise<ApprovalRow[]
  * Also a draft can be approved: another device may have edited the quote since it went out. One that
  * has an invoice is settled.
  */
-function awaitsApproval({ type, status, approvalToken, invoicedId }: Doc): boolean {
+export function awaitsApproval({ type, status, invoicedId }: Doc): boolean {
   const isOpen = !status || status === 'draft' || status === 'sent';
-  return type === 'quote' && isOpen && !!approvalToken && !invoicedId;
+  return type === 'quote' && isOpen && !invoicedId;
 }
 
 function isApprovedAtAnotherPrice(doc: Doc): boolean {
@@ -83,18 +86,23 @@ function isApprovedAtAnotherPrice(doc: Doc): boolean {
   return approvedTotal !== undefined && approvedTotal !== shownTotal(doc);
 }
 
-/** An approval holds for the price that the customer saw. */
-function takeApproval(quote: Doc, { approved_at: approvedAt, approved_total }: ApprovalRow): void {
+/** An approval holds for the price that was seen. False when it says nothing new. */
+export function takeApproval(
+  quote: Doc,
+  approvedTotal: number,
+  stamps: Pick<Doc, 'approvedAt' | 'approvedByPM'>,
+): boolean {
   const total = shownTotal(quote);
-  const approvedTotal = approved_total === null ? total : toCents(toNumber(approved_total));
   if (approvedTotal === total) {
     const status = 'approved' as const;
-    amend('docs', quote.id, { status, approvedAt, approvedTotal, approvedExternal: true });
-    announceApproval(quote);
-  } else if (quote.approvedTotal !== approvedTotal) {
-    amend('docs', quote.id, { approvedTotal });
-    toast(`Quote ${quote.number} was approved at ${dollars(approvedTotal)}, not ${dollars(total)}`);
+    amend('docs', quote.id, { ...stamps, status, approvedTotal, approvedExternal: true });
+    announceApproval({ ...quote, ...stamps });
+    return true;
   }
+  if (quote.approvedTotal === approvedTotal) return false;
+  amend('docs', quote.id, { approvedTotal });
+  toast(`Quote ${quote.number} was approved at ${dollars(approvedTotal)}, not ${dollars(total)}`);
+  return true;
 }
 
 /** Tells of approvals that another device has heard of first; `before` are the changed ones as they were. */

@@ -27,7 +27,7 @@ import { emptyLine, flashUnpricedCrewLine, renderLI } from './doc-lines';
 import { renderDocPhotoPreview } from './doc-photos';
 import { recipientOf } from './doc-recipient';
 import { saveAndPreviewDoc, saveDoc } from './doc-save';
-import { usualNotes } from './doc-start';
+import { notesFor } from './doc-start';
 import { resetScopeButton } from './doc-wording';
 
 /** What a new document may start with: from a work order, a voice request or a job. */
@@ -64,7 +64,7 @@ export function newDoc(
       type,
       date: todayStr(),
       gst: BIZ.gstRegistered ? '10' : '0',
-      notes: prefill.notes || usualNotes(),
+      notes: notesFor(job, prefill.notes || undefined),
       visitDate: prefill.visitDate,
       visitTime: prefill.visitTime,
       visitDuration: prefill.visitDuration,

@@ -37,6 +37,7 @@ const LIFECYCLE = [
   'approvedBy',
   'approvedExternal',
   'approvedByPM',
+  'railLanded',
   'sentAt',
   'sentBy',
   'paidAt',

@@ -1,7 +1,8 @@
 import { addDays, todayStr } from '#core/days';
 import { freshId } from '#core/records';
 import { counted } from '#core/text';
-import type { Doc, DocType } from '#core/types';
+import type { Doc, DocType, Job } from '#core/types';
+import { orderLineOf } from '#core/work-order';
 import { BIZ, businessDefaults } from '#data/business';
 import { lists } from '#data/lists';
 import { _who } from '#data/session';
@@ -45,6 +46,15 @@ export function dueDateFor(date: string): string {
 /** How long customers have to pay; a business that has set no sensible time gives a week. */
 export function paymentDays(): number {
   return BIZ.defaultPaymentDays > 0 ? BIZ.defaultPaymentDays : 7;
+}
+
+/**
+ * The notes of a new document, for a job or none. Of the job's own, which are for whoever works on it, the customer gets
+ * the number of their order alone.
+ */
+export function notesFor(job: Job | undefined, notes = usualNotes()): string {
+  const order = job && orderLineOf(job);
+  return !order || notes.split('\n').includes(order) ? notes : `${order}\n${notes}`;
 }
 
 /** The notes that new documents begin with. Until somebody edits them they name the payment terms. */

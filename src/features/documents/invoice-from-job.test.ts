@@ -110,6 +110,17 @@ test.each([
   expect(buildInvoiceFromJob({ ...job, notes: 'alarm 4471, slow payer' })?.notes).toBe(read);
 });
 
+test('of the notes of a job only its customer’s order number stands on the invoice', () => {
+  const notes = 'Due: ASAP\nWork Order #77-2\nalarm 4471';
+  const read = (change: Partial<Job>) => buildInvoiceFromJob({ ...job, ...change })?.notes;
+  hold('docs', []);
+  expect(read({ notes })).toBe(`Work Order #77-2\n${usualNotes()}`);
+  // Older work orders of property managers have the number beside their notes.
+  expect(read({ railWorkOrderNo: '8' })).toBe(`Work Order #8\n${usualNotes()}`);
+  hold('docs', [{ ...quote, notes: 'Work Order #77-2\nCash only' }]);
+  expect(read({ notes })).toBe('Work Order #77-2\nCash only');
+});
+
 test('one price for all of it names what makes it dearer than the quote', () => {
   const scopeOf = (docs: Doc[]) => {
     hold('docs', docs);

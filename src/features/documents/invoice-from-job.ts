@@ -7,7 +7,7 @@ import { BIZ } from '#data/business';
 import { accountOf } from '#data/job-accounts';
 import { find } from '#data/records';
 import { recipientOf } from './doc-recipient';
-import { freshDoc, usualNotes } from './doc-start';
+import { freshDoc, notesFor } from './doc-start';
 
 /**
  * The next invoice of a job, in memory only; null when nothing is certain to be billed. Several that are
@@ -46,8 +46,7 @@ function invoiceFor(job: Job, pieces: readonly Piece[], batchPosition = 0): Doc 
     gst: quotes[0] ? quotes[0].gst || '0' : BIZ.gstRegistered ? '10' : '0',
     bundle: quotes.some(({ bundle }) => bundle),
     scope: scopeFor(pieces, quotes),
-    // The job's own notes are for whoever works on it.
-    notes: quotes[0]?.notes || usualNotes(),
+    notes: notesFor(job, quotes[0]?.notes || undefined),
     amountPaid: 0,
     payments: [],
     jobId: job.id,

@@ -8,12 +8,8 @@ import { BIZ } from '#data/business';
 import { logEvent } from '#data/usage-events';
 import { find } from '#data/records';
 import { dataOwner } from '#data/session';
-import {
-  railJobForDoc,
-  railSendInvoice,
-  railSendQuote,
-  railSyncStatuses,
-} from '#features/rail/manager-reports';
+import { railSendDoc } from '#features/rail/manager-documents';
+import { railJobForDoc, railSyncStatuses } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
 import { railDocWaits } from '#features/rail/rail-outbox';
 import { _openExternal } from '#platform/outside-links';
@@ -156,18 +152,12 @@ function notFound(): false {
 }
 
 /** A property manager gets the documents of their jobs over the link, never by e-mail. */
-async function sendToManager(asked: Doc, job: Job): Promise<boolean> {
+async function sendToManager(doc: Doc, job: Job): Promise<boolean> {
   const agency = railCreds()?.name || 'your PM';
   toast(`Sending to ${agency}…`);
-  const isInvoice = asked.type === 'invoice';
-  // The number is given out with the link. Without signal the invoice asks for it before it leaves.
-  if (isInvoice && !(await ensureApprovalTokenSaved(asked))) return notSecured(asked);
-  const doc = find('docs', asked.id);
-  if (!doc) return notFound();
+  const isInvoice = doc.type === 'invoice';
   const what = isInvoice ? 'invoice' : 'quote';
-  const landed = isInvoice
-    ? await railSendInvoice(doc, job, await pdfBytes(doc))
-    : await railSendQuote(doc, job);
+  const landed = await railSendDoc(doc, job);
   if (!landed && railDocWaits(doc.id)) {
     toast(`Saved — the ${what} will send to ${agency} when signal returns`);
     return false;
@@ -180,16 +170,6 @@ async function sendToManager(asked: Doc, job: Job): Promise<boolean> {
   guarded('job statuses to the agency', railSyncStatuses);
   toast(`${isInvoice ? 'Invoice' : 'Quote'} sent to ${agency}`);
   return true;
-}
-
-/** The agency gets an invoice also when its PDF can't be made. */
-async function pdfBytes(doc: Doc): Promise<Uint8Array<ArrayBuffer> | undefined> {
-  try {
-    return new Uint8Array((await buildPDF(doc)).output('arraybuffer'));
-  } catch (failure) {
-    console.warn('[SEND] the PDF for the agency', failure);
-    return undefined;
-  }
 }
 
 function noteIssued({ id, type }: Doc): void {

@@ -38,6 +38,7 @@ const OF_ONE_VISIT = [
   'railTold',
   'railRepairId',
   'railWorkOrderNo',
+  'railApproved',
   'railAgency',
   'railLoggedBy',
   'railManager',

@@ -1,12 +1,15 @@
 import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { isFinished } from '#core/job-statuses';
+import { shownTotal } from '#core/money';
 import type { ManagerToOwner, Received } from '#core/rail-events';
 import type { Doc, Job } from '#core/types';
+import { orderLine } from '#core/work-order';
 import { lists } from '#data/lists';
 import { amend, find, seed } from '#data/records';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { textOf } from '#features/crew/crew-report';
+import { awaitsApproval, takeApproval } from '#features/documents/approvals';
 import { geoStampJob } from '#features/places/geocoding';
 import { toast } from '#ui/message-bar';
 import { repairStatus } from './manager-reports';
@@ -17,13 +20,13 @@ import { noteReported } from './rail-reported';
  * one. Everything else about a job is the business's own to say.
  */
 
+/** When something was decided, and its place in the log. */
+type Decided = NonNullable<Job['railApproved']>;
+
 const RAIL_INBOUND_STATUS = new Map<string, 'confirmed' | 'cancelled'>([
   ['approved', 'confirmed'],
   ['cancelled', 'cancelled'],
 ]);
-
-/** A quote that was taken back stays that way. */
-const SETTLED: readonly Doc['status'][] = ['approved', 'cancelled', 'void'];
 
 /** Makes a job of a work order; false when it has one already. */
 export function railApplyJobCreated(
@@ -45,10 +48,11 @@ export function railApplyJobCreated(
 
 function jobOf(id: string, repairId: string, order: Received<ManagerToOwner['job.created']>): Job {
   const agency = textOf(order.agency_name);
+  const orderNo = textOf(order.work_order_no);
   return {
     id,
     railRepairId: repairId,
-    railWorkOrderNo: textOf(order.work_order_no),
+    railWorkOrderNo: orderNo,
     railAgency: agency,
     railLoggedBy: textOf(order.logged_by),
     date: todayStr(),
@@ -64,7 +68,7 @@ function jobOf(id: string, repairId: string, order: Received<ManagerToOwner['job
     siteContact: textOf(order.site_contact_name),
     phone: textOf(order.site_contact_phone),
     status: 'pending',
-    notes: textOf(order.details),
+    notes: [orderLine(orderNo), textOf(order.details)].filter(Boolean).join('\n'),
     price: 0,
     sourceEmail: '',
     custEmail: '',
@@ -73,25 +77,26 @@ function jobOf(id: string, repairId: string, order: Received<ManagerToOwner['job
   };
 }
 
-/** Takes an approval or a cancellation, made at a time in milliseconds; false when it changes nothing. */
+/** Takes an approval or a cancellation; false when it changes nothing. */
 export function railApplyStatusChanged(
   decision: Received<ManagerToOwner['status.changed']> = {},
-  decidedAt = Date.now(),
+  decided: Decided,
 ): boolean {
   const repairId = textOf(decision.repair_id);
   const status = RAIL_INBOUND_STATUS.get(textOf(decision.status).toLowerCase());
   if (!repairId || !status) return false;
-  const changed = lists.jobs
-    .filter((job) => job.railRepairId === repairId && follows(job, status))
-    .filter(({ id }) => amend('jobs', id, { status }, decidedAt)?.status === status);
-  const hasApprovedQuote = status === 'confirmed' && railApproveLinkedQuote(repairId, decidedAt);
-  if (!changed.length && !hasApprovedQuote) return false;
+  const jobs = lists.jobs.filter(({ railRepairId }) => railRepairId === repairId);
+  const changed = jobs
+    .filter((job) => follows(job, status))
+    .filter(({ id }) => amend('jobs', id, { status }, Date.parse(decided.at))?.status === status);
+  const isAboutQuote =
+    status === 'confirmed' && jobs.filter((job) => noteYes(job, decided)).length > 0;
+  if (!changed.length && !isAboutQuote) return false;
   for (const { id } of changed) guarded('job for the crew', () => crewSyncJobById(id));
   // The property manager knows their own decision.
   noteReported(repairId, repairStatus({ status }));
   if (status === 'cancelled') toast('A job was CANCELLED by your PM');
-  else if (hasApprovedQuote) toast('Quote APPROVED by your PM — needs scheduling');
-  else toast('Your PM approved a job');
+  else if (!isAboutQuote) toast('Your PM approved a job');
   return true;
 }
 
@@ -104,23 +109,40 @@ function follows(job: Job, status: 'confirmed' | 'cancelled'): boolean {
   return status === 'cancelled' || !(isFinished(job) || job.status === 'quote-pending');
 }
 
-/** Approves the quotes of a repair; false when there is none to approve. */
-function railApproveLinkedQuote(repairId: string, decidedAt = Date.now()): boolean {
-  const job = lists.jobs.find(({ railRepairId }) => railRepairId === repairId);
-  const open = lists.docs.filter(
-    ({ type, jobId, status }) =>
-      job && type === 'quote' && jobId === job.id && !SETTLED.includes(status),
-  );
-  // One that is still being written beside it isn't what they saw.
-  const seen = open.filter(({ status }) => status === 'sent');
-  const approval: Partial<Doc> = {
-    status: 'approved',
-    approvedAt: new Date(decidedAt).toISOString(),
-    approvedExternal: true,
-    approvedByPM: true,
-  };
-  const approved = (seen.length ? seen : open).filter(
-    ({ id }) => amend('docs', id, approval, decidedAt)?.status === 'approved',
-  );
-  return approved.length > 0;
+/** Notes a yes on a job, and takes it for the quotes that it's about; false when it says nothing new of them. */
+function noteYes({ id, railApproved: last }: Job, yes: Decided): boolean {
+  if (last?.connection === yes.connection && last.seq > yes.seq) return false;
+  amend('jobs', id, { railApproved: yes });
+  const quotes = lists.docs.filter((doc) => doc.jobId === id && awaitsApproval(doc));
+  return quotes.filter((quote) => approve(quote, yes, seenPrice(quote, yes))).length > 0;
+}
+
+function approve(quote: Doc, { at }: Decided, price: number | undefined): boolean {
+  return price !== undefined && takeApproval(quote, price, { approvedAt: at, approvedByPM: true });
+}
+
+/**
+ * The price that they had before them, by the rail's own order: clocks may be apart. Of a quote that went
+ * out another way, or before its landings were noted, nobody knows more than that it was sent.
+ */
+function seenPrice(quote: Doc, yes: Decided): number | undefined {
+  const { railLanded: landed = [], status } = quote;
+  if (landed.some(({ connection }) => connection === yes.connection))
+    return landedPrice(quote, yes);
+  return status === 'sent' ? (landed.at(-1)?.total ?? shownTotal(quote)) : undefined;
+}
+
+function landedPrice({ railLanded }: Doc, { connection, seq }: Decided): number | undefined {
+  return railLanded?.findLast((one) => one.connection === connection && one.seq < seq)?.total;
+}
+
+/**
+ * Where the answer was lost, a device learns only from the next one that its quote had arrived before they
+ * said yes; runs with every sweep of the rail.
+ */
+export function railTakeApprovals(): void {
+  for (const quote of lists.docs.filter(awaitsApproval)) {
+    const { railApproved: yes, status } = find('jobs', quote.jobId) ?? {};
+    if (yes && status !== 'cancelled') approve(quote, yes, landedPrice(quote, yes));
+  }
 }

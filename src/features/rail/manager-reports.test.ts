@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Doc, Job } from '#core/types';
+import type { Job } from '#core/types';
 import { hold } from '#data/lists';
 import { change } from '#data/records';
 import { removeKey } from '#data/storage';
 import { railCall } from './rail-call';
-import { railJobForDoc, railSendInvoice, railSendQuote, railSyncStatuses } from './manager-reports';
+import { railJobForDoc, railSyncStatuses } from './manager-reports';
 
 vi.mock('./rail-call');
 
@@ -78,43 +78,4 @@ test('what didn’t arrive is told again, once', async () => {
   // It waits by now, and goes out with the others that do.
   railSyncStatuses();
   expect(await sent()).toEqual([]);
-});
-
-const quote: Doc = { id: 'd', number: 'QT/1', type: 'quote', gst: '10', _u: 5, jobId: 'j_1' };
-
-test('a quote’s lines add up to its total, line by line', async () => {
-  const items = [
-    { desc: 'Tap', qty: '2', price: '50' },
-    { desc: 'Call-out', qty: '', price: '30' },
-    { desc: '', qty: '1', price: '0.333' },
-    { desc: '', qty: '', price: '' },
-  ];
-  await railSendQuote({ ...quote, items }, job);
-  const { payload, client_event_id } = (await sent())[0]!;
-  expect(client_event_id).toBe('kv-quote-r1-QT/1-5');
-  expect(payload).toMatchObject({
-    quoted_price: 110.37,
-    lines: [
-      { description: 'Tap', amount: 100 },
-      { description: 'Call-out', amount: 0 },
-      { description: '', amount: 0.33 },
-      { description: 'GST', amount: 10.04 },
-    ],
-  });
-});
-
-test.each([
-  [
-    'delivers it',
-    async () => Response.json({ secure_url: 'https://host/i.pdf' }),
-    'https://host/i.pdf',
-  ],
-  ['refuses it', async () => Response.json({ error: {} }), undefined],
-  ['is away', () => Promise.reject(new TypeError('Failed to fetch')), undefined],
-])('an invoice goes out when the host of its PDF %s', async (_how, reply, invoice_url) => {
-  vi.stubGlobal('fetch', vi.fn(reply));
-  await railSendInvoice({ ...quote, type: 'invoice' }, job, new Uint8Array([1]));
-  vi.unstubAllGlobals();
-  const { type, payload } = (await sent())[0]!;
-  expect([type, Reflect.get(payload, 'invoice_url')]).toEqual(['invoice.issued', invoice_url]);
 });

@@ -13,8 +13,10 @@ export interface RailOutboxEntry<Type extends SentType = SentType> {
   cid: string;
   /** When it was queued, in milliseconds. */
   at: number;
-  /** The document that it sends. */
+  /** The document that it sends, the version of it in short, and how many had arrived before. */
   docId?: string;
+  as?: string;
+  landed?: number;
   /** It has been tried, and waits for signal. */
   waits?: boolean;
 }
@@ -47,9 +49,12 @@ function write(entries: readonly RailOutboxEntry[], whenFull?: () => void): void
  * about the same thing for the same end.
  */
 export function queueEvent(entry: RailOutboxEntry): RailOutboxEntry {
-  const { connectionId, cid } = entry;
+  const { connectionId, cid, docId, as } = entry;
   const subject = subjectOf(entry);
   const entries = waitingEvents();
+  const same = docId && entries.find((older) => older.docId === docId && older.as === as);
+  // It may be on its way, or have arrived: under another id it would arrive twice.
+  if (same && same.connectionId === connectionId) return same;
   const replaced = entries.filter(
     (older) =>
       older.connectionId === connectionId &&
@@ -74,6 +79,18 @@ export function noteWaiting({ connectionId, cid }: RailOutboxEntry): boolean {
   return true;
 }
 
+/** Puts an event in the place of the one that it was; null when that doesn't wait any more. */
+export function updateEvent(
+  { connectionId, cid }: RailOutboxEntry,
+  now: RailOutboxEntry,
+): RailOutboxEntry | null {
+  const entries = waitingEvents();
+  const place = entries.findIndex((held) => held.connectionId === connectionId && held.cid === cid);
+  if (place < 0) return null;
+  write(entries.with(place, now));
+  return now;
+}
+
 export function dropEvent({ connectionId, cid }: RailOutboxEntry): void {
   write(waitingEvents().filter((held) => held.connectionId !== connectionId || held.cid !== cid));
 }
@@ -92,7 +109,8 @@ export function railDropQueuedType(connectionId: string, type: SentType): void {
 }
 
 /** What an event is news about; null for one that says something of its own, as a message does. */
-function subjectOf({ type, payload }: RailOutboxEntry): string | null {
+function subjectOf({ type, payload, docId }: RailOutboxEntry): string | null {
+  if (docId) return `document ${docId}`;
   const about = payload as unknown as Record<string, unknown>;
   switch (type) {
     case 'job.assigned':

@@ -17,7 +17,7 @@ import { empCutOff, empOnPulled } from '#crew-phone/phone-shell';
 import { refreshJob } from '#features/jobs/job-detail';
 import { desktopNotify } from '#services/notifications';
 import { toast } from '#ui/message-bar';
-import { railApplyJobCreated, railApplyStatusChanged } from './manager-orders';
+import { railApplyJobCreated, railApplyStatusChanged, railTakeApprovals } from './manager-orders';
 import { railSyncStatuses } from './manager-reports';
 import { railCall } from './rail-call';
 import {
@@ -109,6 +109,7 @@ function goOn(applied: number, orders: number): void {
     guarded('crew phone news', empOnPulled);
     return;
   }
+  guarded('approved quotes', railTakeApprovals);
   guarded('statuses to the property manager', railSyncStatuses);
   guarded('addresses to the crew', crewSyncAddrBook);
   guarded('jobs of the crew', crewCatchUp);
@@ -245,7 +246,10 @@ function railApplyEvent(event: RailEvent, link: RailLink): boolean {
     return railApplyJobCreated(event.payload, link.name, arrivedAt(event));
   }
   if (event.type === 'status.changed') {
-    return railApplyStatusChanged(event.payload, arrivedAt(event));
+    const at = new Date(arrivedAt(event)).toISOString();
+    // Without a place in the log it's the newest.
+    const { seq = Infinity } = event;
+    return railApplyStatusChanged(event.payload, { connection: link.connection_id, seq, at });
   }
   return false;
 }

@@ -1,20 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SentType } from '#core/rail-events';
 import { hold, lists } from '#data/lists';
-import { amend } from '#data/records';
 import { removeKey } from '#data/storage';
-import { ensureApprovalTokenSaved } from '#features/documents/customer-links';
-import { autoMarkSent } from '#features/documents/doc-preview';
 import { toast } from '#ui/message-bar';
 import { railCall } from './rail-call';
 import { railConnById, railConns } from './rail-connections';
-import { railDocWaits, railOutboxHas, waitingEvents } from './rail-outbox';
-import { railFlushOutbox, railPush, railPushHooks } from './rail-push';
+import { railOutboxHas, waitingEvents } from './rail-outbox';
+import { railFlushOutbox, railPush } from './rail-push';
 
 vi.mock('./rail-call');
-vi.mock('#features/documents/customer-links', () => ({
-  ensureApprovalTokenSaved: vi.fn(async () => true),
-}));
 
 /** What the rail answers from now on; 0 is no answer. */
 function answer(status: number, body: object = { ok: status === 200, seq: 7 }): void {
@@ -45,7 +39,6 @@ beforeEach(() => {
     { id: 'crew', token: 't2', kind: 'employee', employeeId: 'crew/1' },
   ]);
   hold('jobs', [job]);
-  hold('docs', []);
   answer(200);
 });
 
@@ -134,26 +127,4 @@ test('a full outbox keeps what exists nowhere else', async () => {
   expect(waitingEvents()).toHaveLength(500);
   expect(railOutboxHas('crew', 'first')).toBe(true);
   expect(railOutboxHas('crew', 'u0')).toBe(false);
-});
-
-test('a document counts as sent when it arrives, however late', async () => {
-  railPushHooks.documentSent = autoMarkSent;
-  hold('docs', [{ id: 'd_1', number: 'INV-1', type: 'invoice', status: 'draft' }]);
-  const invoice = { repair_id: 'r', invoice_ref: 'INV-1', invoice_amount: 5, issued_at: '' };
-  answer(0);
-  await railPush('invoice.issued', invoice, 'i', undefined, 'd_1');
-  expect([railDocWaits('d_1'), lists.docs[0]!.status]).toEqual([true, 'draft']);
-  answer(200);
-  vi.mocked(ensureApprovalTokenSaved).mockResolvedValueOnce('queued');
-  expect(await railFlushOutbox()).toBe(0);
-  // Somebody else has sent another invoice with that number meanwhile.
-  vi.mocked(ensureApprovalTokenSaved).mockImplementationOnce(async () => {
-    amend('docs', 'd_1', { number: 'INV-2' });
-    return true;
-  });
-  await railFlushOutbox();
-  expect([railDocWaits('d_1'), lists.docs[0]!.status]).toEqual([false, 'sent']);
-  expect(vi.mocked(railCall).mock.lastCall?.[1]).toMatchObject({
-    payload: { invoice_ref: 'INV-2', invoice_amount: 5 },
-  });
 });

@@ -1,12 +1,9 @@
 import { guarded } from '#core/guard';
 import type { SentEvents, SentType } from '#core/rail-events';
 import { counted } from '#core/text';
-import { logEvent } from '#data/usage-events';
-import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
 import { pullOnce } from '#data/sync';
 import { noteTold } from '#features/crew/crew-catch-up';
-import { ensureApprovalTokenSaved } from '#features/documents/customer-links';
 import { toast } from '#ui/message-bar';
 import { railCall } from './rail-call';
 import { railConnById, railPmConn, railRemoveConn, type RailLink } from './rail-connections';
@@ -27,12 +24,17 @@ import { noteReported } from './rail-reported';
 
 /** `landed` is the event's place in the log, or `true` when the rail didn't say. */
 type PushResult = { landed: number | true } | { landed: false; status: number };
+/** It isn't to go any more, or a newer event says all that it would have said. */
+type Dropped = 'withdrawn' | 'replaced';
 
-const NO_SIGNAL = { landed: false, status: 0 } as const;
+const NO_SIGNAL: PushResult = { landed: false, status: 0 };
 
 export const railPushHooks = {
-  /** The event that carries a document has landed. */
-  documentSent: (docId: string): void => void docId,
+  /** The event of a document as that stands by now; `waits` while nobody can tell. */
+  documentDue: async (entry: RailOutboxEntry): Promise<RailOutboxEntry | Dropped | 'waits'> =>
+    entry,
+  /** It has landed; false when the document has been corrected meanwhile, and has to follow. */
+  documentLanded: (entry: RailOutboxEntry, seq: number | true): boolean => Boolean(entry && seq),
 };
 
 const QUEUED_NOTICE_MS = 12_000;
@@ -52,17 +54,23 @@ export async function railPush<Type extends SentType>(
   payload: SentEvents[Type],
   eventId = '',
   link: RailLink | null = railPmConn(),
-  docId?: string,
 ): Promise<number | boolean> {
   if (!link) return false;
   const cid = eventId || `rail_${type}_${Date.now()}_${Math.floor(Math.random() * 1e6)}`;
   if (isEmployeeDevice()) return (await _railPushAttempt(type, payload, cid, link)).landed;
-  const entry = { connectionId: link.connection_id, type, payload, cid, at: Date.now(), docId };
-  const result = await deliver(queueEvent(entry as RailOutboxEntry), link);
-  // A newer event about the same thing says all that this one would have said.
-  if (result === 'replaced') return true;
+  const entry = { connectionId: link.connection_id, type, payload, cid, at: Date.now() };
+  return railPushEntry(entry as RailOutboxEntry, link);
+}
+
+/** Stores an event and sends it. */
+export async function railPushEntry(
+  entry: RailOutboxEntry,
+  link: RailLink,
+): Promise<number | boolean> {
+  const result = await deliver(queueEvent(entry), link);
+  if (isDropped(result)) return result === 'replaced';
   if (result.landed !== false || !isRetryable(result.status)) return result.landed;
-  if (noteWaiting(entry as RailOutboxEntry)) tellQueued();
+  if (noteWaiting(entry)) tellQueued();
   return false;
 }
 
@@ -93,11 +101,16 @@ export async function railFlushOutbox(): Promise<number> {
   if (isEmployeeDevice() || _railOutFlushing) return 0;
   _railOutFlushing = true;
   let landed = 0;
+  let documentsWait = false;
   try {
     for (const entry of waitingEvents()) {
+      if (entry.docId && documentsWait) continue;
       const outcome = await flush(entry);
-      if (outcome === 'waits') break;
       if (outcome === 'landed') landed++;
+      if (outcome !== 'waits') continue;
+      // Documents need the backend as well: without it the others go on.
+      if (!entry.docId) break;
+      documentsWait = true;
     }
   } finally {
     _railOutFlushing = false;
@@ -113,7 +126,7 @@ async function flush(entry: RailOutboxEntry): Promise<'landed' | 'waits' | 'gone
     return 'gone';
   }
   const result = await deliver(entry, link);
-  if (result === 'replaced') return 'gone';
+  if (isDropped(result)) return 'gone';
   if (result.landed !== false) return 'landed';
   if (isRetryable(result.status)) return 'waits';
   if (result.status === 403) railRemoveConn(entry.connectionId);
@@ -122,36 +135,39 @@ async function flush(entry: RailOutboxEntry): Promise<'landed' | 'waits' | 'gone
 }
 
 /** Sends a stored event when it's its turn. What has landed, or never will, is stored no more. */
-async function deliver(entry: RailOutboxEntry, link: RailLink): Promise<PushResult | 'replaced'> {
-  const { connectionId, cid } = entry;
+async function deliver(entry: RailOutboxEntry, link: RailLink): Promise<PushResult | Dropped> {
+  const { connectionId } = entry;
   const before = underWay.get(connectionId);
   const sent = (async () => {
     await before;
-    if (!railOutboxHas(connectionId, cid)) return 'replaced';
-    const numbered = await withNumber(entry);
-    const result = numbered ? await attempt(numbered, link) : NO_SIGNAL;
-    if (result.landed !== false || !isRetryable(result.status)) dropEvent(entry);
-    if (result.landed) guarded('landed event', () => noteLanded(entry, result.landed));
+    if (!railOutboxHas(connectionId, entry.cid)) return 'replaced';
+    const due = entry.docId ? await railPushHooks.documentDue(entry).catch(notNow) : entry;
+    if (due === 'waits') return NO_SIGNAL;
+    if (isDropped(due)) {
+      dropEvent(entry);
+      return due;
+    }
+    const result = await attempt(due, link);
+    const { landed } = result;
+    const isOver =
+      landed === false
+        ? !isRetryable(result.status)
+        : guarded('landed event', () => noteLanded(due, landed)) !== false;
+    if (isOver) dropEvent(due);
     return result;
   })();
   underWay.set(connectionId, sent);
   return sent;
 }
 
-/**
- * An invoice that waited for signal has only now been able to ask for its number, and somebody else may
- * have sent another one with it. Null while nobody answers.
- */
-async function withNumber(entry: RailOutboxEntry): Promise<RailOutboxEntry | null> {
-  const { docId, payload } = entry;
-  const invoice = 'invoice_ref' in payload && find('docs', docId);
-  if (!invoice) return entry;
-  if ((await ensureApprovalTokenSaved(invoice)) !== true) return null;
-  const { number } = find('docs', docId) ?? invoice;
-  if (number === payload.invoice_ref) return entry;
-  // Its PDF says the other number.
-  const { invoice_url: _outdated, ...others } = payload;
-  return { ...entry, payload: { ...others, invoice_ref: number } };
+function isDropped(result: object | string): result is Dropped {
+  return result === 'withdrawn' || result === 'replaced';
+}
+
+/** What follows on the connection must not fail with it. */
+function notNow(failure: unknown): 'waits' {
+  console.warn('[RAIL] a document on its way', failure);
+  return 'waits';
 }
 
 /**
@@ -170,17 +186,17 @@ async function attempt(
   return isRenewed ? _railPushAttempt(type, payload, cid, current) : result;
 }
 
-/** What follows for the records, whether the event went out at once or hours later. */
-function noteLanded(entry: RailOutboxEntry, seq: number | boolean): void {
+/**
+ * What follows for the records, whether the event went out at once or hours later. False when there is more
+ * to say.
+ */
+function noteLanded(entry: RailOutboxEntry, seq: number | true): boolean {
   const { type, payload, connectionId, docId } = entry;
   if (typeof seq === 'number') noteTold(type, payload, seq, connectionId);
   if (type === 'status.changed' && 'repair_id' in payload && 'status' in payload) {
     noteReported(payload.repair_id, payload.status);
   }
-  const doc = find('docs', docId);
-  if (!doc) return;
-  railPushHooks.documentSent(doc.id);
-  logEvent(doc.type === 'invoice' ? 'invoice_sent' : 'quote_sent');
+  return !docId || railPushHooks.documentLanded(entry, seq);
 }
 
 function tellQueued(): void {
