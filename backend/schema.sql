@@ -953,12 +953,19 @@ create table if not exists public.vlm_inbox (
   received_at timestamptz not null default now(),
   -- Somebody has made something of it, or dismissed it.
   processed boolean not null default false,
-  -- The first PDF that came with it.
+  -- A PDF that came with it.
   attachment_mime text,
   attachment_name text,
   attachment_b64 text,
   attachment_count integer not null default 0
 );
+
+-- A mail has a row for each of its PDFs, since each may be an order of its own: the rows share its id,
+-- and say how many they were.
+alter table public.vlm_inbox
+  add column if not exists mail_id uuid not null default gen_random_uuid(),
+  add column if not exists mail_parts integer not null default 1,
+  add column if not exists photo_count integer not null default 0;
 
 create index if not exists vlm_inbox_waiting
   on public.vlm_inbox (user_id, received_at, id) where not processed;

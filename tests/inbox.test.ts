@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
@@ -52,7 +53,7 @@ test('a forwarded work order is read from its PDF and becomes a job, or somebody
     to: ADDRESS,
     subject: 'Fwd: WO-48213',
     text: 'From: Desk <desk@mailer.example>\n\nSee attached <img src=x onerror=alert(1)>',
-    pdf: await sampleWorkOrder(app, 'strata-order'),
+    pdfs: [await sampleWorkOrder(app, 'strata-order')],
   });
   await openInbox(page);
   const card = page.locator('#ib-list .inbox-order');
@@ -96,6 +97,39 @@ test('a forwarded work order is read from its PDF and becomes a job, or somebody
   expect(await page.isVisible('#notif')).toBe(false);
 });
 
+test('of a mail with papers and two orders, each order is done with once, on every device', async () => {
+  const [first, second] = [(await app.openDevice()).page, (await app.openDevice()).page];
+  for (const page of [first, second]) await logIn(page, EMAIL);
+  const text = 'From: Josh <noreply@letting.example>\n\nSee attached';
+  const pdf = (name: string) => sampleWorkOrder(app, name);
+  const pdfs = [await pdf('no-work-order'), await pdf('strata-order'), await pdf('quote-request')];
+  await deliver(app, { from: EMAIL, to: ADDRESS, subject: 'Fwd: Two jobs', text, pdfs });
+  const cards = (page: Page) => page.locator('#ib-list .inbox-order');
+  for (const page of [first, second]) {
+    await openInbox(page);
+    await expect.poll(() => cards(page).count()).toBe(2);
+  }
+
+  await cards(first).filter({ hasText: 'Fernhill' }).locator('.cover').click();
+  const order = first.locator('#m-workorder');
+  await order.getByText('Josh <noreply@letting.example>', { exact: true }).waitFor();
+  await order.getByText('See attached').waitFor();
+  const saving = first.waitForEvent('download');
+  await press(first, '#m-workorder', 'Save attached PDF');
+  expect(await readFile(await (await saving).path())).toEqual(Buffer.from(pdfs[2]!));
+  await press(first, '#m-workorder', 'Job — book the work in');
+  expect(await first.inputValue('#j-cemail')).toBe('');
+  await press(first, '#m-job', 'Save Job');
+  await expect.poll(() => cards(first).count()).toBe(1);
+  await fetchNews(second);
+  await expect.poll(() => cards(second).count()).toBe(1);
+  await press(second, '#ib-list', 'Dismiss');
+  for (const page of [second, first]) {
+    await fetchNews(page);
+    await expect.poll(() => cards(page).count()).toBe(0);
+  }
+});
+
 test('without the AI the text is enough, and another business on the device sees none of it', async () => {
   const { page } = await app.openDevice();
   await logIn(page, EMAIL);
@@ -105,7 +139,7 @@ test('without the AI the text is enough, and another business on the device sees
     to: ADDRESS,
     subject: 'Work order',
     text: 'Please attend.\nSite address: 5 High St, Bardon QLD 4065\nDue: 2027-01-15',
-    pdf: await sampleWorkOrder(app, 'strata-order'),
+    pdfs: [await sampleWorkOrder(app, 'strata-order')],
   });
   await openInbox(page);
   const card = page.locator('#ib-list .inbox-order');

@@ -6,27 +6,29 @@ interface RawMail {
   to: string;
   subject: string;
   text: string;
-  /** A PDF that comes with it. */
-  pdf?: Uint8Array;
+  /** The PDFs that come with it. */
+  pdfs?: readonly Uint8Array[];
 }
 
 /** An e-mail as mail servers pass it on. */
-export function rawMail({ from, to, subject, text, pdf }: RawMail): string {
+export function rawMail({ from, to, subject, text, pdfs = [] }: RawMail): string {
   const head = [`From: ${from}`, `To: ${to}`, `Subject: ${subject}`, 'MIME-Version: 1.0'];
   const part = ['Content-Type: text/plain; charset=utf-8', '', text];
-  if (!pdf) return [...head, ...part, ''].join('\r\n');
+  if (!pdfs.length) return [...head, ...part, ''].join('\r\n');
   return [
     ...head,
     'Content-Type: multipart/mixed; boundary=part',
     '',
     '--part',
     ...part,
-    '--part',
-    'Content-Type: application/pdf; name=order.pdf',
-    'Content-Disposition: attachment; filename=order.pdf',
-    'Content-Transfer-Encoding: base64',
-    '',
-    Buffer.from(pdf).toString('base64'),
+    ...pdfs.flatMap((pdf) => [
+      '--part',
+      'Content-Type: application/pdf; name=order.pdf',
+      'Content-Disposition: attachment; filename=order.pdf',
+      'Content-Transfer-Encoding: base64',
+      '',
+      Buffer.from(pdf).toString('base64'),
+    ]),
     '--part--',
     '',
   ].join('\r\n');

@@ -52,6 +52,10 @@ test('an invitation waits for its address, is accepted, and ends with the remova
     sup_owner: owner_uid,
     sup_role: 'office',
   });
+  for (const person of [business, member]) {
+    const { addresses } = (await call(person, 'addresses')).body;
+    expect(addresses).toEqual(['business@example.com', 'kim@example.com']);
+  }
   const [live, ...others] = await rosterOf(business);
   expect(live).toMatchObject({ member_uid: member.user.id, status: 'live' });
   expect(others).toEqual([]);

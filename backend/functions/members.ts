@@ -16,8 +16,8 @@ type Action = (
 
 /** The owner's side: who else works in the business. */
 const OF_OWNERS: Record<string, Action> = { roster, invite, revoke };
-/** The invited person's side. */
-const OF_INVITED: Record<string, Action> = { pending, accept, decline };
+/** The side of those who are invited, and whom they work with. */
+const OF_EVERYBODY: Record<string, Action> = { pending, accept, decline, addresses };
 
 /** Other people's logins in a business: the only way in and out of `business_members`. */
 export async function members({ backend, caller, body }: FunctionCall): Promise<Response> {
@@ -30,8 +30,8 @@ export async function members({ backend, caller, body }: FunctionCall): Promise<
     }
     return Response.json(await OF_OWNERS[name]!(backend, person, body));
   }
-  if (!Object.hasOwn(OF_INVITED, name)) throw new Refusal(400, { error: 'Unknown action.' });
-  return Response.json(await OF_INVITED[name]!(backend, person, body));
+  if (!Object.hasOwn(OF_EVERYBODY, name)) throw new Refusal(400, { error: 'Unknown action.' });
+  return Response.json(await OF_EVERYBODY[name]!(backend, person, body));
 }
 
 async function roster({ database }: Backend, owner: string): Promise<Record<string, unknown>> {
@@ -46,6 +46,18 @@ async function roster({ database }: Backend, owner: string): Promise<Record<stri
     [owner],
   );
   return { roster: people };
+}
+
+/** The logins of the whole business: mail from one of them isn't a customer's. */
+async function addresses({ database }: Backend, person: string): Promise<Record<string, unknown>> {
+  const people = await database.query<{ email: string }>(
+    `select email from auth.users
+     where id = $1
+       or id in (select member_uid from business_members where owner_uid = $1 and status = 'live')
+     order by email`,
+    [await businessOf(database.query, person, ['office', 'supervisor'])],
+  );
+  return { addresses: people.map(({ email }) => email) };
 }
 
 /** Answers the same whether or not the address has a login. */

@@ -129,6 +129,43 @@ test('a mail reaches the business that it names, with what is attached and forwa
   expect(await waiting(owner)).toEqual([]);
 });
 
+test('each PDF of a mail waits by itself, up to ten, and what isn’t kept is counted', async () => {
+  const part = (type: string, name: string, content: string) =>
+    `--part\r\nContent-Type: ${type}; name=${name}\r\nContent-Disposition: attachment; filename=${name}\r\n\r\n${content}\r\n`;
+  const mail = (...parts: string[]) =>
+    [
+      'From: desk@bayside.example',
+      'To: reed-sons-cafe@in.kestravon.example, reed-sons-cafe-2@in.kestravon.example',
+      'Subject: Orders',
+      'MIME-Version: 1.0',
+      'Content-Type: multipart/mixed; boundary=part',
+      '',
+      `${parts.join('')}--part--`,
+    ].join('\r\n');
+  const pdfs = Array.from({ length: 12 }, (_, place) =>
+    part('application/pdf', `order-${place}.pdf`, `%PDF-1.4 ${place}`),
+  );
+  const photos = [part('image/jpeg', 'a.jpg', 'a'), part('image/png', 'b.png', 'b')];
+  await deliver(mail(...photos, ...pdfs));
+  await deliver(mail(...photos));
+  for (const person of [owner, stranger]) {
+    const rows = await waiting(person);
+    expect(rows.map((row: { attachment_name: string }) => row.attachment_name)).toEqual([
+      ...Array.from({ length: 10 }, (_, place) => `order-${place}.pdf`),
+      null,
+    ]);
+    expect(new Set(rows.map((row: { mail_id: string }) => row.mail_id)).size).toBe(2);
+    expect(rows[0]).toMatchObject({ mail_parts: 10, attachment_count: 14, photo_count: 2 });
+    expect(rows[10]).toMatchObject({ mail_parts: 1, attachment_count: 2, attachment_mime: null });
+    const ids = rows.map(({ id }: { id: number }) => id).join(',');
+    await send(backend, `/rest/v1/vlm_inbox?id=in.(${ids})`, {
+      method: 'PATCH',
+      body: { processed: true },
+      session: person,
+    });
+  }
+});
+
 test('a portal’s mail says what its markup says, and its PDF isn’t taken for a picture', async () => {
   await deliver(
     [

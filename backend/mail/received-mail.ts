@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { type Attachment, type ParsedMail, simpleParser } from 'mailparser';
 import addressparser from 'nodemailer/lib/addressparser';
 import { OUTBOUND_MARKER } from '#core/document-marker';
@@ -19,6 +20,9 @@ const RECIPIENT_HEADERS = [
 /** A mail that is forwarded as an attachment may hold another one. */
 const DEEPEST_FORWARD = 3;
 
+/** Each is read by every device, and that is paid for. */
+const MOST_PDFS = 10;
+
 /** In characters. Nobody writes more, and every device reads through all of it. */
 const LONGEST_TEXT = 200_000;
 
@@ -37,20 +41,25 @@ export async function receiveMail(backend: Backend, raw: Uint8Array): Promise<st
   const businesses = await businessesNamed(backend, mail);
   const { text, files } = await contentOf(mail, 0);
   if (businesses.length > 0 && !isOwnDocument(mail, text)) {
-    const pdf = files.find(isPdf);
+    const pdfs = files.filter(isPdf).slice(0, MOST_PDFS);
     await backend.database.query(
-      `insert into vlm_inbox (user_id, sender, subject, body, attachment_mime, attachment_name,
-         attachment_b64, attachment_count)
-       select unnest($1::uuid[]), $2, $3, $4, $5, $6, $7, $8`,
+      `insert into vlm_inbox (user_id, mail_id, mail_parts, sender, subject, body, attachment_count,
+         photo_count, attachment_mime, attachment_name, attachment_b64)
+       select business, mail, $3, $4, $5, $6, $7, $8, case when content is not null then 'application/pdf' end, name, content
+       from unnest($1::uuid[], $2::uuid[]) as businesses (business, mail),
+         unnest($9::text[], $10::text[]) with ordinality as pdfs (name, content, place)
+       order by place`,
       [
         businesses.map(({ id }) => id),
+        businesses.map(() => randomUUID()),
+        Math.max(pdfs.length, 1),
         storable(mail.from?.value[0]?.address ?? ''),
         storable(mail.subject ?? ''),
         storable(text.slice(0, LONGEST_TEXT)),
-        pdf ? 'application/pdf' : null,
-        pdf ? storable(pdf.filename ?? '') : null,
-        pdf?.content.toString('base64') ?? null,
         files.length,
+        files.filter(({ contentType }) => contentType.startsWith('image/')).length,
+        pdfs.length ? pdfs.map(({ filename = '' }) => storable(filename)) : [null],
+        pdfs.length ? pdfs.map(({ content }) => content.toString('base64')) : [null],
       ],
     );
   }

@@ -26,6 +26,8 @@ export interface WorkOrderPrefill {
   senderEmail: string;
   /** The e-mail's text, to read it again later. */
   sourceEmail: string;
+  /** Who wrote that: "Josh Lamaro <josh@…>". */
+  writer: string;
 }
 
 /** Names a customer's own order. It stands in a job's notes, and on what the customer gets. */
@@ -69,8 +71,13 @@ export interface ForwardedOrder {
   /** There may be a job for it already. */
   readonly dup: boolean;
   readonly hasPdf: boolean;
-  /** '' without a PDF, and for one that is no work order. */
-  readonly pdfState: '' | 'reading' | 'done' | 'failed' | 'capped';
+  /** '' without a PDF, and for one that is no work order; 'late' while the AI is out of reach. */
+  readonly pdfState: '' | 'reading' | 'late' | 'done' | 'failed' | 'capped';
   readonly pdfName: string;
+  /** The mail that it came in with, and how many orders that was at first. */
+  readonly mailId: string;
+  readonly mailParts: number;
+  /** What the card says of anything else that came with the mail. */
+  readonly notKept: string;
   readonly full: Readonly<WorkOrderPrefill>;
 }

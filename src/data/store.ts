@@ -44,6 +44,7 @@ const NON_K_ACCOUNT_KEYS = [
   'vlm_rail_sent',
   'vlm_rail_outbox',
   'vlm_people_roster',
+  'vlm_team_addresses',
   'vlm_odometer_legacy',
   'vlm_recur_stop_legacy',
 ];

@@ -33,6 +33,9 @@ export interface AiHelpRequest {
   kb_version: string;
 }
 
+/** The service hasn't seen the request: another time it may well answer. */
+export class OutOfReach extends Error {}
+
 /** The AI's message, or the notice that the month's allowance is used up. */
 export interface AiReply {
   content?: { type: string; text?: string }[];
@@ -62,20 +65,23 @@ export async function _aiProxy(
   const response = await efFetch('ai-proxy', body, AbortSignal.timeout(answerLimitMs)).catch(
     (failure: unknown) => {
       const isLate = failure instanceof Error && failure.name === 'TimeoutError';
-      if (isLate) throw new Error('The AI service took too long — try again');
+      if (isLate) throw new OutOfReach('The AI service took too long — try again');
       // What a browser says of a lost connection helps nobody.
       const isOffline = failure instanceof TypeError;
-      throw isOffline ? new Error('No connection. Please try again when online') : failure;
+      throw isOffline ? new OutOfReach('No connection. Please try again when online') : failure;
     },
   );
   if (response.headers.get('X-AI-Warn') === 'half') {
     const warning = 'Heads up — you’re halfway through this month’s AI allowance';
     setTimeout(() => toast(warning), WARNING_DELAY_MS);
   }
-  const reply = (await response.json()) as AiReply & ErrorReply;
+  const isDown = response.status === 429 || response.status >= 500;
+  const reply = (await response.json().catch((failure: unknown) => {
+    throw isDown ? new OutOfReach('API error') : failure;
+  })) as AiReply & ErrorReply;
   if (reply.error) {
     const reason = typeof reply.error === 'string' ? reply.error : reply.error.message;
-    throw new Error(reason || 'API error');
+    throw new (isDown ? OutOfReach : Error)(reason || 'API error');
   }
   guarded('remember the AI’s text', () => _aiRemember(textOf(reply)));
   return reply;

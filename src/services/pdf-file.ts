@@ -36,9 +36,28 @@ export async function openPdf(file: PdfFile): Promise<void> {
 }
 
 /** Saves a PDF as a download; a phone offers it to its other apps. */
-export async function savePdf(file: PdfFile): Promise<void> {
-  if (await shareFromPhone(phoneFileOf(file, file.title), '').catch(() => false)) return;
-  download(fileOf(file));
+export function savePdf(file: PdfFile): Promise<void> {
+  return save(phoneFileOf(file, file.title), () => fileOf(file));
+}
+
+/** Saves a PDF that has come in. It is never shown here: nobody knows what is in it. */
+export function saveReceivedPdf(receivedName: string, base64: string): Promise<void> {
+  // The name comes from outside, too, and becomes a path on phones.
+  const title = receivedName
+    .replace(/\.pdf$/i, '')
+    .replace(/[^\p{L}\p{N}_-]+/gu, ' ')
+    .trim();
+  const name = `${title || 'work-order'}.pdf`;
+  const bytes = () => Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
+  return save(
+    { name, title: name, dialogTitle: name, base64: () => base64 },
+    () => new File([bytes()], name, { type: 'application/pdf' }),
+  );
+}
+
+async function save(onPhone: PhoneFile, file: () => File): Promise<void> {
+  if (await shareFromPhone(onPhone, '').catch(() => false)) return;
+  download(file());
 }
 
 function fileOf({ pdf, name }: PdfFile): File {

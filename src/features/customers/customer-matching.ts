@@ -5,7 +5,7 @@ import { lists } from '#data/lists';
 import { _myOwnEmails } from '#features/inbox/own-emails';
 
 /** Mail providers that anybody may use: an address there says nothing about the business. */
-export const _CLIENT_GENERIC_DOMAINS = new Set([
+const _CLIENT_GENERIC_DOMAINS = new Set([
   'gmail',
   'outlook',
   'hotmail',
@@ -52,14 +52,14 @@ const SHORTEST_TAX_NUMBER = 9;
 /**
  * The saved customer that a text from outside belongs to, most specific evidence first: an e-mail
  * address, the longest name, a phone number, an ABN or ACN, the sender's domain. `hintEmail` is
- * the address of whoever first sent a forwarded mail.
+ * the address of whoever first sent a forwarded mail, `name` what the customer is called there.
  */
-export function matchClientInText(text: string, hintEmail = ''): Customer | null {
+export function matchClientInText(text: string, hintEmail = '', name = ''): Customer | null {
   if (!lists.custs.length || (!text && !hintEmail)) return null;
-  return guarded('matchClientInText', () => findCustomer(text, hintEmail)) ?? null;
+  return guarded('matchClientInText', () => findCustomer(text, hintEmail, name)) ?? null;
 }
 
-function findCustomer(text: string, hintEmail: string): Customer | undefined {
+function findCustomer(text: string, hintEmail: string, name: string): Customer | undefined {
   const hint = folded(hintEmail);
   const own = new Set(_myOwnEmails());
   const addresses = new Set(text.toLowerCase().match(ADDRESSES));
@@ -68,14 +68,22 @@ function findCustomer(text: string, hintEmail: string): Customer | undefined {
   // The user's own address stands in every mail that they forward.
   for (const address of own) addresses.delete(address);
 
+  const known = customerByAddress(addresses.add(hint));
+  if (known) return known;
+  const customers = lists.custs.filter((customer) => !isNamesake(customer, name));
   return (
-    customerByAddress(addresses.add(hint)) ??
-    customerByName(text) ??
-    customerByPhone(new Set(numbers.map(_normPhoneDigits))) ??
-    customerByTaxNumber(new Set(numbers)) ??
-    lists.custs.find((customer) => domains.includes(domainOf(folded(customer.email)))) ??
-    customerNamedLike(domains)
+    customerByName(text, customers) ??
+    customerByPhone(new Set(numbers.map(_normPhoneDigits)), customers) ??
+    customerByTaxNumber(new Set(numbers), customers) ??
+    customers.find((customer) => domains.includes(domainOf(folded(customer.email)))) ??
+    customerNamedLike(domains, customers)
   );
+}
+
+/** Another branch of the same agency, or another Josh. */
+function isNamesake(customer: Customer, name: string): boolean {
+  const [core, other] = [_clientNameCore(name), _clientNameCore(customer.name)];
+  return core !== '' && core !== other && firstPart(core, ' ') === firstPart(other, ' ');
 }
 
 /** The one whose address this is. */
@@ -91,15 +99,18 @@ function customerByAddress(addresses: ReadonlySet<string>): Customer | undefined
   });
 }
 
-/** The longest name wins: a branch of an agency before the agency itself. */
-function customerByName(text: string): Customer | undefined {
+/**
+ * The longest name wins: a branch of an agency before the agency itself. A single word is none: there
+ * are many Joshes.
+ */
+function customerByName(text: string, customers: readonly Customer[]): Customer | undefined {
   const words = ` ${_clientNameCore(text)} `;
   let longest = SHORTEST_NAME - 1;
   let found: Customer | undefined;
-  for (const customer of lists.custs) {
+  for (const customer of customers) {
     const name = _clientNameCore(customer.name);
-    // Whole words only: "Ross" stands neither in "across" nor in "Rossmore".
-    if (name.length > longest && words.includes(` ${name} `)) {
+    // Whole words only: "Lee Hill" doesn't stand in "Lee Hillside Drive".
+    if (name.length > longest && name.includes(' ') && words.includes(` ${name} `)) {
       longest = name.length;
       found = customer;
     }
@@ -107,30 +118,39 @@ function customerByName(text: string): Customer | undefined {
   return found;
 }
 
-function customerByPhone(numbers: ReadonlySet<string>): Customer | undefined {
-  return lists.custs.find((customer) => {
+function customerByPhone(
+  numbers: ReadonlySet<string>,
+  customers: readonly Customer[],
+): Customer | undefined {
+  return customers.find((customer) => {
     const phone = _normPhoneDigits(customer.phone);
     return phone.length >= SHORTEST_PHONE && numbers.has(phone);
   });
 }
 
-function customerByTaxNumber(numbers: ReadonlySet<string>): Customer | undefined {
-  return lists.custs.find((customer) => {
+function customerByTaxNumber(
+  numbers: ReadonlySet<string>,
+  customers: readonly Customer[],
+): Customer | undefined {
+  return customers.find((customer) => {
     const taxNumber = _digitsOnly(customer.custTaxNo);
     return taxNumber.length >= SHORTEST_TAX_NUMBER && numbers.has(taxNumber);
   });
 }
 
 /** A domain that reads like a customer's name: bayside.example for Bayside Property. */
-function customerNamedLike(domains: readonly string[]): Customer | undefined {
-  const names = lists.custs.map((customer) => _clientNameCore(customer.name).replaceAll(' ', ''));
+function customerNamedLike(
+  domains: readonly string[],
+  customers: readonly Customer[],
+): Customer | undefined {
+  const names = customers.map((customer) => _clientNameCore(customer.name).replaceAll(' ', ''));
   for (const domain of domains) {
     const label = firstPart(domain, '.').replace(/[^a-z0-9]/g, '');
     if (label.length < SHORTEST_NAME) continue;
     const place = names.findIndex(
       (name) => name.length >= SHORTEST_NAME && (name.includes(label) || label.includes(name)),
     );
-    if (place >= 0) return lists.custs[place];
+    if (place >= 0) return customers[place];
   }
   return undefined;
 }
@@ -138,10 +158,23 @@ function customerNamedLike(domains: readonly string[]): Customer | undefined {
 /** The domains that tell one business from another: no mail provider's, not the user's own. */
 function businessDomains(addresses: readonly string[], own: ReadonlySet<string>): string[] {
   const ownDomains = new Set([...own].map(domainOf));
-  return [...new Set(addresses.map(domainOf))].filter(
-    (domain) =>
-      domain && !ownDomains.has(domain) && !_CLIENT_GENERIC_DOMAINS.has(firstPart(domain, '.')),
+  return [...new Set(addresses.map(businessDomainOf))].filter(
+    (domain) => domain && !ownDomains.has(domain),
   );
+}
+
+/** Whether two addresses are the same, or those of colleagues. */
+export function isSameHouse(one: string | undefined, other: string): boolean {
+  const domain = businessDomainOf(one);
+  return folded(one) === folded(other)
+    ? folded(one) !== ''
+    : domain !== '' && domain === businessDomainOf(other);
+}
+
+/** The domain of an address in a business of its own; '' for one at a mail provider. */
+export function businessDomainOf(address: string | undefined): string {
+  const domain = domainOf(folded(address));
+  return _CLIENT_GENERIC_DOMAINS.has(firstPart(domain, '.')) ? '' : domain;
 }
 
 function domainOf(address: string): string {

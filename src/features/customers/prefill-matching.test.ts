@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Customer } from '#core/types';
 import { hold } from '#data/lists';
-import { type CustomerPrefill, matchPrefillCustomer } from './prefill-matching';
+import { type CustomerPrefill, matchPrefillCustomer, readAddress } from './prefill-matching';
 
 const customers: Customer[] = [
   { id: 'nameless', name: '', email: 'front@desk.example' },
@@ -39,7 +39,16 @@ test.each<[string, CustomerPrefill, string | null]>([
   ['nobody by a short name', { senderEmail: 'jo@abc.example' }, null],
   ['a known address at a mail provider', { senderEmail: 'Ann@Gmail.com' }, 'ann'],
   ['no stranger at the same mail provider', { senderEmail: 'bob@gmail.com' }, null],
+  ['no first name for a fuller one', { customerName: 'Ann Lund' }, null],
+  ['no other branch', { customerName: 'Kelby Tiling', senderEmail: 'jo@kelby.example' }, null],
   ['nobody by nothing', {}, null],
 ])('finds %s', (_what, prefill, id) => {
   expect(matchPrefillCustomer(prefill)?.id ?? null).toBe(id);
 });
+
+test.each(['noreply@a.example', 'No-Reply+7@a.example', 'jobs.do_not_reply@a.example'])(
+  'nobody reads what is sent to %s',
+  (address) => {
+    expect(readAddress(address, 'noreplacement@a.example')).toBe('noreplacement@a.example');
+  },
+);

@@ -2,7 +2,7 @@ import { folded } from '#core/text';
 import type { Customer } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
-import { _clientNameCore, matchClientInText } from './customer-matching';
+import { _clientNameCore, isSameHouse, matchClientInText } from './customer-matching';
 
 export interface CustomerPrefill {
   /** Set when somebody has matched the customer already. */
@@ -21,30 +21,41 @@ export function matchPrefillCustomer(prefill: CustomerPrefill): Customer | null 
   const { customerId, customerName, senderEmail, custEmail } = prefill;
   return (
     find('custs', customerId) ??
-    customerNamed(folded(customerName), folded(senderEmail || custEmail)) ??
-    matchClientInText('', senderEmail)
+    _clientByNameLoose(customerName ?? '', senderEmail || custEmail || '') ??
+    matchClientInText('', senderEmail, customerName ?? '')
   );
 }
 
-function customerNamed(name: string, address: string): Customer | undefined {
-  if (!name) return undefined;
-  const same = lists.custs.find((customer) => folded(customer.name) === name);
+/**
+ * The saved customer that a name means: the whole name first, then the longest part of it, since a
+ * branch of an agency isn't the agency itself. `email` is the address of whoever bears the name.
+ */
+export function _clientByNameLoose(name: string, email = ''): Customer | null {
+  const wanted = folded(name);
+  if (!wanted) return null;
   const core = _clientNameCore(name);
-  if (same || !core) return same;
-
+  // There are many Joshes: a single word says who it is only until a full name or an address does.
+  const isEnough = (other: string) => {
+    const shorter = other.length < core.length ? other : core;
+    return !/^\w+$/.test(shorter) || (!email && shorter === core);
+  };
   const named = lists.custs
     .map((customer) => ({ customer, other: _clientNameCore(customer.name) }))
-    .filter(({ customer, other }) => !isNamesake(core, other, address, folded(customer.email)));
-  // The whole name first, then the longest part: a branch of an agency isn't the agency itself.
+    .filter(({ customer, other }) => isEnough(other) || isSameHouse(customer.email, email));
+  const same =
+    named.find(({ customer }) => folded(customer.name) === wanted) ??
+    named.find(({ other }) => core && other === core);
   const parts = named.filter(({ other }) => other && holdsWords(core, other));
   const [closest] = parts.toSorted((a, b) => b.other.length - a.other.length);
-  return (closest ?? named.find(({ other }) => holdsWords(other, core)))?.customer;
+  const longer = named.find(({ other }) => core && holdsWords(other, core));
+  return (same ?? closest ?? longer)?.customer ?? null;
 }
 
-/** "Jo Nguyen" isn't the saved "Jo" whose mail goes elsewhere: they share one word. */
-function isNamesake(name: string, other: string, address: string, known: string): boolean {
-  const [shared] = name.length < other.length ? [name] : [other];
-  return !shared.includes(' ') && address !== '' && known !== '' && address !== known;
+/** The first of these addresses that somebody reads: machines write from noreply@… */
+export function readAddress(...addresses: readonly (string | undefined)[]): string {
+  const isRead = (address: string) =>
+    !/(?:no|donot)reply/.test(folded(address).replace(/@.*|[^a-z]/g, ''));
+  return addresses.find((address) => address && isRead(address)) ?? '';
 }
 
 /** Whole words only: "Ann" is nobody in "Joanne Reed". */

@@ -12,7 +12,7 @@ import { cName } from '#data/names';
 import { find } from '#data/records';
 import { coachAnchor } from '#features/coach/coach-marks';
 import { fillCustDD } from '#features/customers/customer-book';
-import { matchPrefillCustomer } from '#features/customers/prefill-matching';
+import { matchPrefillCustomer, readAddress } from '#features/customers/prefill-matching';
 import { syncDocClientBtn } from '#features/records/customer-pickers';
 import { _rpSetSelect } from '#features/records/record-picker';
 import { resetVisitWhen } from '#features/slots/visit-when';
@@ -74,7 +74,7 @@ export function newDoc(
         ? fieldsOfJob(job)
         : {
             customerName,
-            custEmail: prefill.custEmail || prefill.senderEmail,
+            custEmail: readAddress(prefill.custEmail, prefill.senderEmail),
             phone: prefill.clientPhone,
             siteAddress: address,
             siteContact: prefill.siteContact,
@@ -113,7 +113,7 @@ function fieldsOfJob(job: Job): Partial<Doc> {
 function showCustomer({ id, name, email }: Customer): void {
   _rpSetSelect('d-cust', id);
   control('d-cname').value = name;
-  if (email) control('d-cemail').value = email;
+  control('d-cemail').value = readAddress(email, control('d-cemail').value);
   syncDocClientBtn();
 }
 

@@ -106,7 +106,7 @@ export const ABOUT_CLIENTS = [
       ],
       roles: LOGINS,
       answer:
-        'Forward them to your job email address, or have the agent send them there. You find the address in the Inbox tab. Each order turns up below it under “Recent Work Orders”.',
+        'Forward them to your job email address, or have the agent send them there. You find the address in the Inbox tab. Each order turns up below it under “Recent Work Orders”, also when one email brings several PDFs.',
     },
     {
       id: 'INB-002',
@@ -146,7 +146,7 @@ export const ABOUT_CLIENTS = [
       ],
       roles: LOGINS,
       answer:
-        'Tap its card in the Inbox and choose at the bottom: a site visit, a quote or a job. The form opens filled in, and the card goes once you’ve saved it.',
+        'Tap its card in the Inbox: it shows the email itself and saves its PDF. Choose at the bottom: a site visit, a quote or a job. The form opens filled in, and the card goes once you’ve saved it.',
     },
     {
       id: 'INB-005',

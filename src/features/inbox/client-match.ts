@@ -2,10 +2,8 @@
 import { _digitsOnly } from '#core/text';
 import type { Customer } from '#core/types';
 import type { WorkOrderPrefill } from '#core/work-order';
-import { lists } from '#data/lists';
-import { _clientNameCore, matchClientInText } from '#features/customers/customer-matching';
-
-const SHORTEST_NAME = 4;
+import { matchClientInText } from '#features/customers/customer-matching';
+import { matchPrefillCustomer } from '#features/customers/prefill-matching';
 
 export function emptyPrefill(): WorkOrderPrefill {
   return {
@@ -23,12 +21,18 @@ export function emptyPrefill(): WorkOrderPrefill {
     orderNo: '',
     senderEmail: '',
     sourceEmail: '',
+    writer: '',
   };
 }
 
-/** Ties an order to the saved customer that its text belongs to, if there is one. */
+/**
+ * Ties an order to the saved customer that it names or comes from, as the form for it will, else to the
+ * one that its text belongs to.
+ */
 export function _applyClientMatch(prefill: WorkOrderPrefill, text: string): WorkOrderPrefill {
-  return _applyClientHit(prefill, matchClientInText(text, prefill.senderEmail));
+  const { customerId, from, senderEmail } = prefill;
+  const named = matchPrefillCustomer({ customerId, customerName: from, senderEmail });
+  return _applyClientHit(prefill, named ?? matchClientInText(text, '', from));
 }
 
 /**
@@ -48,29 +52,6 @@ export function _applyClientHit(
   prefill.clientPhone = phone || prefill.clientPhone;
   prefill.clientAddress = address || prefill.clientAddress;
   return prefill;
-}
-
-/** The saved customer whose name shares the most with a name that may be shorter or longer. */
-export function _clientByNameLoose(name: string): Customer | null {
-  const core = _clientNameCore(name);
-  let best: Customer | null = null;
-  let most = SHORTEST_NAME - 1;
-  for (const customer of lists.custs) {
-    const shared = overlap(core, _clientNameCore(customer.name));
-    if (shared > most) {
-      best = customer;
-      most = shared;
-    }
-  }
-  return best;
-}
-
-function overlap(one: string, other: string): number {
-  const shorter = Math.min(one.length, other.length);
-  if (shorter < SHORTEST_NAME) return 0;
-  // Whole words only: "Ross" is nobody in "Across the Bay Strata".
-  const holds = ` ${one} `.includes(` ${other} `) || ` ${other} `.includes(` ${one} `);
-  return holds ? shorter : 0;
 }
 
 /** Name and phone as the one text that forms have for whoever is on site. */

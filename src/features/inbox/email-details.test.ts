@@ -5,6 +5,15 @@ import { setSession } from '#data/session';
 import { EMAIL_SAMPLES, SAMPLE_OWNER } from './emails-for-tests';
 import { extractEmailDetails } from './email-details';
 
+const FIRST_NAMES = 'Josh Tara Leon Anna Mick Craig Terry Nina Georgia Kirra'
+  .split(' ')
+  .map((name) => ({ name, email: `${name.toLowerCase()}@gmail.com` }));
+
+function readSample({ sender, subject, text }: (typeof EMAIL_SAMPLES)[number]) {
+  const isOwn = sender === SAMPLE_OWNER.login;
+  return extractEmailDetails(text, { sender: isOwn ? '' : sender, subject });
+}
+
 beforeEach(() => {
   setSession({ access_token: '', user: { id: 'u1', email: SAMPLE_OWNER.login } });
   Object.assign(BIZ, {
@@ -16,11 +25,62 @@ beforeEach(() => {
 });
 
 describe('what a work order says', () => {
-  test.each(EMAIL_SAMPLES)('$name', ({ sender, subject, text, reads }) => {
-    const isOwn = sender === SAMPLE_OWNER.login;
-    const prefill = extractEmailDetails(text, { sender: isOwn ? '' : sender, subject });
-    expect(prefill).toMatchObject(reads);
+  test.each(EMAIL_SAMPLES)('$name', (sample) => {
+    expect(readSample(sample)).toMatchObject(sample.reads);
   });
+});
+
+test.each(EMAIL_SAMPLES)(
+  'with its tenant and other people’s first names saved: $name',
+  (sample) => {
+    const { from, senderEmail } = readSample(sample);
+    hold(
+      'custs',
+      [...(sample.onSite ?? []), ...FIRST_NAMES].map((customer, place) => ({
+        id: `c_${place}`,
+        ...customer,
+      })),
+    );
+    expect(readSample(sample)).toMatchObject({
+      ...sample.reads,
+      from,
+      senderEmail,
+      customerId: '',
+    });
+  },
+);
+
+const bayview = { from: 'Josh Lamaro', senderEmail: '', customerId: '' };
+
+test.each([
+  // Some programs leave the address out, and the first one in the text is the tenant's.
+  [
+    'From: Josh Lamaro\nSubject: Door\n\nPlease fix the door for Elif Demir, elif.d@gmail.com',
+    bayview,
+  ],
+  [
+    'From: Josh Lamaro\n\nPlease fix it.\nTenant: Elif\nPh: 0491 571 491\nEmail: e@gmail.com',
+    bayview,
+  ],
+  // Of two branches each has its own customer, and the agency as a whole may be either.
+  [
+    'From: Kim <kim@rayfield.example>\n\nPlease fix the door.\n\nThanks\nKim\nRayfield Homes Bardon',
+    { from: 'Rayfield Homes Bardon', customerId: '' },
+  ],
+  // Who asks for work at their own place is the customer.
+  [
+    'From: Elif Demir <elif.d@gmail.com>\n\nPlease fix my door.\nSite contact: Elif Demir 0491 571 491',
+    { from: 'Elif Demir', customerId: 'elif' },
+  ],
+  ['From: Josh <josh@gmail.com>\n\nPlease fix my door.', { from: 'Josh', customerId: 'josh' }],
+  ['From: Josh <josh2@gmail.com>\n\nPlease fix my door.', { from: 'Josh', customerId: '' }],
+])('whose order it is: %s', (text, reads) => {
+  hold('custs', [
+    { id: 'josh', name: 'Josh', email: 'josh@gmail.com' },
+    { id: 'elif', name: 'Elif Demir', email: 'elif.d@gmail.com', phone: '0491571491' },
+    { id: 'branch', name: 'Rayfield Homes Paddington', email: 'paddington@rayfield.example' },
+  ]);
+  expect(extractEmailDetails(text)).toMatchObject(reads);
 });
 
 const bayside = {
@@ -53,6 +113,10 @@ test.each([
   // Two strangers with the same provider.
   ['From: Jo <jo@westnet.com.au>\n\nThe gate is broken.', { from: 'Jo', customerId: '' }],
   ['Site: the old mill\nWebsite: 4you.example', { address: '' }],
+  [
+    'Please fix the gate at 5 Ångström Crescent, Élanora soon.',
+    { address: '5 Ångström Crescent, Élanora' },
+  ],
   ['The gates close at 5. Ring ABN 02 345 678 901', { address: '', phone: '' }],
   ['Blocked outdoors. Repairs needed to the fence', { jobType: 'Repair' }],
   ['Fence, reported on 04/01/2027, please attend on 11/01/2027', { dueDate: '' }],

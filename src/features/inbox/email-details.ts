@@ -1,19 +1,27 @@
 /** Reads a work order's text without the AI: enough to start a quote or a job with. */
-import { _normPhoneDigits, capitalised, firstPart, PHONE_NUMBER } from '#core/text';
-import type { WorkOrderPrefill } from '#core/work-order';
+import { capitalised, firstPart, spaced } from '#core/text';
+import { orderLine, type WorkOrderPrefill } from '#core/work-order';
 import { BIZ } from '#data/business';
 import {
-  _CLIENT_GENERIC_DOMAINS,
   _clientNameCore,
   _customerByEmail,
+  businessDomainOf,
 } from '#features/customers/customer-matching';
 import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
 import { writtenDate } from './due-dates';
-import { ADDRESS, type ForwardedMessage, plainSubject, readMessages } from './forwarded-mail';
+import { type ForwardedMessage, plainSubject, readMessages } from './forwarded-mail';
 import { type LabelKind, type LabelledValue, labelledValues } from './order-labels';
 import { _myOwnEmails } from './own-emails';
 import { _compactWorkOrderPrefill } from './scan-title';
 import { addressIn, labelledAddress } from './site-address';
+import {
+  addressesIn,
+  bearsName,
+  PHONE,
+  phoneIn,
+  siteContact,
+  withoutContact,
+} from './site-contact';
 
 /** What stands outside a mail's text. */
 interface MailHead {
@@ -64,10 +72,6 @@ const JOB_TYPES = [
   'removal',
 ];
 
-/** Not inside a longer number. */
-const PHONE = new RegExp(`(?<![\\w+])\\(?${PHONE_NUMBER.source}(?!\\w)`);
-/** Some of them read like a phone number. */
-const OTHER_NUMBERS = /\b(?:abn|acn|bsb|fax|f:)\b[^\n\d]{0,12}[\d ()+]+/gi;
 const ORDER_NUMBER =
   /\b(?:order|job|po|claim|request)\s*(?:no\.?|number)?\s*(?:is\s|[:#]*)\s*((?:[a-z]{1,4}-?)?\d[\w/-]{2,})/i;
 /** A date in such a line says when something was, not when the work is due. */
@@ -99,24 +103,30 @@ export function extractEmailDetails(
   const subjects = [...messages.map((message) => message.subject), head.subject].join('\n');
 
   const prefill = emptyPrefill();
+  prefill.writer = spaced(asker.name, asker.email && `<${asker.email}>`);
+  const contact = siteContact(labelled, asker, passedOn);
   prefill.senderEmail =
-    asker.email && !isOwn(asker.email) ? asker.email : firstForeignAddress(mail);
+    asker.email && !isOwn(asker.email)
+      ? asker.email
+      : writtenAddress(withoutContact(mail, contact, labelled), asker);
   const saved = _customerByEmail(prefill.senderEmail);
   prefill.customerId = saved?.id ?? '';
-  prefill.from = saved?.name || customerName(asker, prefill.senderEmail, labelled);
-  const { name, phone } = siteContact(labelled) ?? writerOnSite(asker, passedOn);
-  prefill.siteContact = _siteContactStr(name, phone);
-  prefill.phone = phone || phoneIn(text) || phoneIn(asker.signature.join('\n'));
+  const named = saved?.name || customerName(asker, prefill.senderEmail, labelled);
+  prefill.from = named || nameOfDomain(prefill.senderEmail);
+  prefill.siteContact = _siteContactStr(contact.name, contact.phone);
+  prefill.phone = contact.phone || phoneIn(text) || phoneIn(asker.signature.join('\n'));
   prefill.address = siteAddress(asker, text, subjects, labelled);
   prefill.dueDate = dueDate(text, labelled);
   // "Vale Plumbing" may want a ceiling patched.
   const work = prefill.from ? text.replaceAll(prefill.from, '') : text;
   prefill.jobType = jobType(work, labelled, asker.subject || head.subject);
   prefill.orderNo = orderNumber(`${subjects}\n${text}`, labelled);
-  prefill.notes = [prefill.orderNo && `Work Order #${prefill.orderNo}`, details(labelled)]
-    .filter(Boolean)
-    .join('\n');
-  return _compactWorkOrderPrefill(_applyClientMatch(prefill, mail));
+  prefill.notes = [orderLine(prefill.orderNo), details(labelled)].filter(Boolean).join('\n');
+  // A customer who is named stands in their signature, not among the people whom they write of.
+  const own = [named ? '' : asker.text, ...asker.signature].join('\n');
+  return _compactWorkOrderPrefill(
+    _applyClientMatch(prefill, withoutContact(own, contact, labelled)),
+  );
 }
 
 /** The mailbox of a role, not the name of anybody. */
@@ -133,10 +143,10 @@ function askerOf(messages: readonly ForwardedMessage[]): ForwardedMessage {
 /** Also whoever else writes from the business's own domain: its staff, and the form on its website. */
 function isOwn(email: string): boolean {
   const own = _myOwnEmails();
-  const domain = domainOf(email.toLowerCase());
+  const domain = businessDomainOf(email);
   return (
     own.includes(email.toLowerCase()) ||
-    (isBusinessDomain(domain) && own.map(domainOf).includes(domain))
+    (domain !== '' && own.map(businessDomainOf).includes(domain))
   );
 }
 
@@ -152,17 +162,12 @@ function withoutOwnSignature(message: ForwardedMessage): ForwardedMessage {
   };
 }
 
-function firstForeignAddress(mail: string): string {
-  const addresses = mail.match(new RegExp(ADDRESS, 'gi')) ?? [];
-  return addresses.find((address) => !isOwn(address)) ?? '';
-}
-
-function domainOf(email: string): string {
-  return email.slice(email.indexOf('@') + 1);
-}
-
-function isBusinessDomain(domain: string): boolean {
-  return domain !== '' && !_CLIENT_GENERIC_DOMAINS.has(firstPart(domain, '.'));
+/** The customer's address where their mail doesn't come with it. */
+function writtenAddress(text: string, { name, signature }: ForwardedMessage): string {
+  const addresses = addressesIn(text).filter((address) => !isOwn(address));
+  if (!name) return addresses[0] ?? '';
+  const signed = signature.join('\n');
+  return addresses.find((address) => signed.includes(address) || bearsName(address, name)) ?? '';
 }
 
 function customerName(
@@ -172,8 +177,8 @@ function customerName(
 ): string {
   const payer = valueOf(labelled, 'customer');
   if (payer) return payer.slice(0, LONGEST_NAME);
-  const label = firstPart(domainOf(email.toLowerCase()), '.');
-  const isBusiness = email !== '' && isBusinessDomain(label);
+  const label = firstPart(businessDomainOf(email), '.');
+  const isBusiness = label !== '';
   const ending = text.split('\n').slice(-4);
   const said = [...ending, ...signature, name].flatMap((line) => line.split(/\s[|–-]\s/));
   // The agency pays, not whoever writes for it.
@@ -196,8 +201,12 @@ function customerName(
   const person =
     NAMED.exec(text)?.[1] ??
     ending.find((line) => isSigned && PERSON.test(line) && !labelledValues(line).length);
-  if (person) return person.trim();
-  if (!isBusiness) return '';
+  return person?.trim() ?? '';
+}
+
+/** "North Side" for accounts@north-side.example. */
+function nameOfDomain(email: string): string {
+  const label = firstPart(businessDomainOf(email), '.');
   return label.replace(/[-_]+/g, ' ').replace(/\b[a-z]/g, (letter) => letter.toUpperCase());
 }
 
@@ -222,53 +231,6 @@ function valueOf(labelled: readonly LabelledValue[], kind: LabelKind): string {
   return labelled.find((entry) => entry.kind === kind && entry.value)?.value ?? '';
 }
 
-interface Contact {
-  name: string;
-  phone: string;
-}
-
-function siteContact(labelled: readonly LabelledValue[]): Contact | null {
-  const place = labelled.findIndex(
-    ({ kind, value }) => kind === 'contact' && value && !/^(?:contact|name|details)$/i.test(value),
-  );
-  const found = labelled[place];
-  if (!found) return null;
-  const { value, whole } = found;
-  const own = phoneIn(value);
-  const rest = own ? value.replace(own, ' ') : value;
-  // With two people and two numbers nobody can tell which is whose.
-  if (phoneIn(rest) && own) return { name: value, phone: own };
-  const name = rest
-    .replace(/\s+/g, ' ')
-    .replace(/^name\s*:|[\s,;:|(–—-]+$/gi, '')
-    .replace(/^[\s,;:|–—-]+/, '')
-    .replace(/[\s,]+(?:ph|phone|mob|mobile|tel|[mpt])[.:]?$/i, '');
-  const next = labelled.slice(place + 1, place + 4).find(isNumberOnly);
-  return { name, phone: own || phoneIn(whole) || phoneIn(next?.value ?? '') };
-}
-
-/** "Tenant contact: M: 0491 570 156" below the tenant's name. */
-function isNumberOnly({ kind, value }: LabelledValue): boolean {
-  return kind === 'phone' || (kind === 'contact' && /^(?:[a-z]{1,6}[.:]?\s*)?[\d+(]/i.test(value));
-}
-
-/** Whoever lives there has written to the agency, and that has passed it on. */
-function writerOnSite(asker: ForwardedMessage, passedOn: readonly ForwardedMessage[]): Contact {
-  const writer = passedOn.find(
-    ({ name, email }) => name && email && !isBusinessDomain(domainOf(email)),
-  );
-  if (!writer || !isBusinessDomain(domainOf(asker.email))) return { name: '', phone: '' };
-  return { name: writer.name, phone: phoneIn([writer.text, ...writer.signature].join('\n')) };
-}
-
-/** The first number to ring that isn't the user's own. */
-function phoneIn(text: string): string {
-  const own = _normPhoneDigits(BIZ.phone);
-  const found = text.replace(OTHER_NUMBERS, ' ').match(new RegExp(PHONE, 'g')) ?? [];
-  const phone = found.find((number) => _normPhoneDigits(number) !== own) ?? '';
-  return phone.includes(')') ? phone : phone.replace('(', '');
-}
-
 function siteAddress(
   { email, signature }: ForwardedMessage,
   text: string,
@@ -280,7 +242,7 @@ function siteAddress(
     if (address) return address;
   }
   // Below their name private people have the address of the work, and agencies that of the office.
-  const home = isBusinessDomain(domainOf(email)) ? '' : signature.join('\n');
+  const home = businessDomainOf(email) ? '' : signature.join('\n');
   return addressIn(text, subjects, home);
 }
 

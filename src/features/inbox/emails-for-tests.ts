@@ -1,3 +1,4 @@
+import type { Customer } from '#core/types';
 import type { WorkOrderPrefill } from '#core/work-order';
 
 /**
@@ -10,6 +11,8 @@ interface EmailSample {
   sender: string;
   subject: string;
   text: string;
+  /** Who lives where the work is, or opens the door. */
+  onSite?: readonly Omit<Customer, 'id'>[];
   reads: Partial<WorkOrderPrefill>;
 }
 
@@ -65,6 +68,7 @@ www.harbourline.example
 This email and any attachments are confidential. If you are not the intended recipient please
 delete it. Harbourline accepts no liability for repair of damage caused by viruses.
 `,
+    onSite: [{ name: 'Priya Nolan', phone: '0491 570 156' }],
     reads: {
       from: 'Harbourline Property Group',
       senderEmail: 'tara.whitlock@harbourline.example',
@@ -162,6 +166,7 @@ Photos before and after are required.
 
 Please do not reply to this email. Southern Cross Home ABN 61 234 567 890
 `,
+    onSite: [{ name: 'Margaret Doyle', phone: '0491 570 158' }],
     reads: {
       from: 'Southern Cross Home Claims',
       address: '9 Currawong Place, The Gap QLD 4061',
@@ -190,6 +195,7 @@ Due By\t29-01-27
 Invoices are to be e-mailed to accounts@keystonestrata.example and quote the order number.
 Accounts: PO Box 118, Wynnum QLD 4178
 `,
+    onSite: [{ name: 'Des Pratt', phone: '(07) 5550 1402' }],
     reads: {
       from: 'Owners Corporation SP 70418 c/- Keystone Strata',
       senderEmail: 'maintenance@keystonestrata.example',
@@ -215,6 +221,7 @@ Maintenance Request: MR20991 Property: 12A Jacaranda Ave, Red Hill QLD 4059 Tena
 Regards
 Fernhill Realty
 `,
+    onSite: [{ name: 'Tom Okafor', phone: '0491 570 159' }],
     reads: {
       from: 'Fernhill Realty',
       address: '12A Jacaranda Ave, Red Hill QLD 4059',
@@ -251,6 +258,7 @@ Mick
 Dalgleish Building Pty Ltd
 QBCC 0000000
 `,
+    onSite: [{ name: 'Brett', phone: '0491 570 110' }],
     reads: {
       from: 'Dalgleish Building Pty Ltd',
       address: 'Lot 14, 8 Kingfisher Drive, North Lakes QLD 4509',
@@ -310,6 +318,7 @@ Ruby
 On Thu, 24 Dec 2026 at 10:02, Leon Achterberg <leon@parkridgerentals.example> wrote:
 > Our office is closed until 4/01/2027. For emergencies ring 07 5550 1406.
 `,
+    onSite: [{ name: 'Ruby Tran', phone: '0491 570 157', email: 'rubytran88@gmail.com' }],
     reads: {
       from: 'Parkridge Rentals',
       senderEmail: 'leon@parkridgerentals.example',
@@ -398,6 +407,10 @@ Property Manager
 Wattle & Co Real Estate
 P 02 5550 1188 | 12 Church Street, Parramatta NSW 2150
 `,
+    onSite: [
+      { name: 'Daniel Osei', phone: '0491 570 737', email: 'd.osei@gmail.com' },
+      { name: 'Amara Osei', phone: '+61 491 570 737' },
+    ],
     reads: {
       from: 'Wattle & Co Real Estate',
       address: '5/23 Harris Street, Harris Park NSW 2150',
@@ -422,6 +435,7 @@ Thanks
 Westcoast Realty Baldivis
 08 5550 1234
 `,
+    onSite: [{ name: 'Liam Doherty', phone: '0491 577 644' }],
     reads: {
       from: 'Westcoast Realty Baldivis',
       address: '31 Lorikeet Loop, Baldivis WA 6171',
@@ -455,6 +469,7 @@ Josh Lamaro
 Senior Property Manager | Bayview Realty
 0491 571 804
 `,
+    onSite: [{ name: 'Elif', phone: '0491 571 491' }],
     reads: {
       from: 'Bayview Realty',
       address: 'Unit 3, 44 Smith St Collingwood',
@@ -499,6 +514,7 @@ Thanks
 Rob Iannuzzi
 0491 573 087
 `,
+    onSite: [{ name: 'Rob Iannuzzi', phone: '0491 573 087', email: 'rob.iannuzzi@bigpond.com' }],
     reads: {
       from: 'Elmwood Estates',
       senderEmail: 'pm@elmwoodestates.example',
@@ -530,6 +546,7 @@ Kirra Benson | Property Manager
 SALTWATER RENTALS
 07 5550 6161 | 5/12 Aerodrome Road, Maroochydore QLD 4558
 `,
+    onSite: [{ name: 'Chloe Baxter', phone: '0491 576 398' }],
     reads: {
       from: 'Robert Haines C/- Saltwater Rentals',
       address: '27/3 Ocean Street, Maroochydore Qld 4558',
@@ -550,6 +567,7 @@ SALTWATER RENTALS
 > Morning Sam, please hang 9 doors at Lot 212 (No. 8) Sandalwood Way, Yarrabilba. The painter is in
 > on the 18th. Supervisor is Dazza 0491 573 770
 `,
+    onSite: [{ name: 'Dazza', phone: '0491 573 770' }],
     reads: {
       address: 'Lot 212 (No. 8) Sandalwood Way, Yarrabilba',
       phone: '0491 573 770',
@@ -609,6 +627,7 @@ Dwelling address: 17B MCILWRAITH ST BENTLEIGH EAST 3165
 Tenant: MRS D KOVACEVIC    Tel: 0491574118
 Fault: FRONT SCREEN DOOR LOCK JAMMED
 `,
+    onSite: [{ name: 'D Kovacevic', phone: '0491 574 118' }],
     reads: {
       address: '17B MCILWRAITH ST BENTLEIGH EAST 3165',
       siteContact: 'MRS D KOVACEVIC — 0491574118',
@@ -659,6 +678,7 @@ Kayla Simms
 Brooke Ellis
 07 4550 1212
 `,
+    onSite: [{ name: 'Kayla Simms', phone: '0491 570 159' }],
     reads: {
       from: 'Rentlink',
       address: 'U2/15 Perth Street, South Toowoomba, QLD, 4350, Australia',
@@ -677,6 +697,7 @@ Terry
 Vale Plumbing
 0491 571 266
 `,
+    onSite: [{ name: 'Mrs Ng', phone: '0491 571 804' }],
     reads: {
       from: 'Vale Plumbing',
       phone: '0491 571 804',

@@ -3,7 +3,7 @@ import { hold } from '#data/lists';
 import { setDemoMode } from '#data/mode';
 import { setSession } from '#data/session';
 import { removeKey, storedKeys } from '#data/storage';
-import { _aiProxy } from '#services/ai';
+import { _aiProxy, OutOfReach } from '#services/ai';
 import { toast } from '#ui/message-bar';
 import { dismissInbox, fwdOrders, pollInboxEmails } from './forwarded-orders';
 import type { InboxRow } from './inbox-row';
@@ -21,18 +21,21 @@ const table = {
 };
 
 async function answer(address: string, { method = 'GET' }: RequestInit): Promise<Response> {
+  if (address.endsWith('/members')) return Response.json({ addresses: ['boss@gmail.com'] });
   const query = new URL(address, 'http://backend').searchParams;
   const refusal = table.refuses?.(query, method);
   if (refusal) return refusal;
+  const ids = /^in\.\((.+)\)$/.exec(query.get('id') ?? '')?.[1]?.split(',');
   if (method === 'PATCH') {
-    const ids = query.get('id')!.slice(4, -1).split(',');
-    table.rows = table.rows.filter(({ id }) => !ids.includes(String(id)));
+    table.rows = table.rows.filter(({ id }) => !ids!.includes(String(id)));
     return new Response(null, { status: 204 });
   }
   const is = (name: string, value: unknown) => [null, `eq.${value}`].includes(query.get(name));
   const after = Number(/^gt\.(\d+)$/.exec(query.get('id') ?? '')?.[1] ?? 0);
   const found = table.rows.filter(
-    ({ id, user_id }) => is('user_id', user_id) && (after ? Number(id) > after : is('id', id)),
+    ({ id, user_id }) =>
+      is('user_id', user_id) &&
+      (ids ? ids.includes(String(id)) : after ? Number(id) > after : is('id', id)),
   );
   const reply = JSON.stringify(found.slice(0, Number(query.get('limit') ?? 1000)));
   await table.hold;
@@ -171,6 +174,67 @@ test('however many PDFs wait, none is read twice', async () => {
   expect(_aiProxy).toHaveBeenCalledTimes(70);
 });
 
+test('while the AI is out of reach it’s asked ever more rarely, and never given up', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  arrive(PDF);
+  vi.mocked(_aiProxy).mockRejectedValue(new OutOfReach('busy'));
+  for (let poll = 0; poll < 120; poll += 1) {
+    await pollInboxEmails();
+    await settled();
+    vi.setSystemTime(Date.now() + 30_000);
+  }
+  expect(fwdOrders()[0]!.pdfState).toBe('late');
+  expect(vi.mocked(_aiProxy).mock.calls.length).toBeLessThan(10);
+  vi.mocked(_aiProxy).mockResolvedValue({ content: [{ type: 'text', text: '{"due":"5/9/26"}' }] });
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await pollInboxEmails();
+  await expect.poll(() => fwdOrders()[0]!.pdfState).toBe('done');
+  vi.useRealTimers();
+});
+
+const ORDER = '{"customer":"Bayside Strata"}';
+const PAPER = '{"not_job":true}';
+
+test.each([
+  ['two orders are two cards', [ORDER, ORDER], [0, 1]],
+  ['terms beside an order add none', [PAPER, ORDER], [1]],
+  ['one that can’t be read keeps its card', [ORDER, 'no sense'], [0, 1]],
+  ['without an order in any PDF the mail is one', [PAPER, PAPER], [0]],
+])('of the PDFs of a mail %s', async (_rule, answers, cards) => {
+  const mail = { ...PDF, mail_id: `mail ${owner}`, mail_parts: 2 };
+  const ids = answers.map((text) => arrive({ ...mail, attachment_b64: btoa(text) }));
+  vi.mocked(_aiProxy).mockImplementation(async (request) => {
+    const text = atob(/"data":"([^"]+)"/.exec(JSON.stringify(request))![1]!);
+    return { content: [{ type: 'text', text }] };
+  });
+  await pollInboxEmails();
+  expect(fwdOrders()).toHaveLength(1);
+  expect(toast).toHaveBeenCalledWith('1 new work order received ✉');
+  for (let poll = 0; poll < 4; poll += 1) {
+    await settled();
+    await pollInboxEmails();
+  }
+  expect(shown()).toEqual(cards.map((place) => String(ids[place])));
+
+  // Each is one event, and nothing of the mail comes back when the last one is gone.
+  for (const card of fwdOrders()) dismissInbox(card.id);
+  await settled();
+  await pollInboxEmails();
+  await settled();
+  expect([shown(), table.rows]).toEqual([[], []]);
+});
+
+test('a waiting mail is fetched once', async () => {
+  const body = 'Please attend. '.repeat(500);
+  for (let count = 0; count < 60; count += 1) arrive({ body });
+  await pollInboxEmails();
+  vi.mocked(fetch).mockClear();
+  await pollInboxEmails();
+  expect(vi.mocked(fetch).mock.calls.map(([address]) => String(address))).toEqual([
+    expect.stringContaining('select=id&'),
+  ]);
+});
+
 test('a used-up allowance is asked again in the next month, and no work order leaves the text', async () => {
   arrive(PDF);
   vi.mocked(_aiProxy).mockResolvedValueOnce({ cap_reached: true });
@@ -194,7 +258,7 @@ test('only a table without the columns for PDFs turns their reading off', async 
   const asked: boolean[] = [];
   const refuse = (status: number, code: string) => (query: URLSearchParams) => {
     const withFiles = query.get('select')?.includes('attachment_mime') ?? false;
-    if (query.has('limit')) asked.push(withFiles);
+    if (query.get('select')?.includes('body')) asked.push(withFiles);
     return withFiles ? Response.json({ code }, { status }) : null;
   };
   table.refuses = refuse(500, 'XX000');
@@ -217,8 +281,25 @@ test.each([
     { from: 'Me@Example.com', full: { senderEmail: '' } },
   ],
   [
+    { sender: 'Boss@gmail.com', body: 'From: Boss <boss@gmail.com>\n\nPlease attend' },
+    { from: 'Boss@gmail.com', full: { senderEmail: '' } },
+  ],
+  [
     { attachment_name: 'photo.jpg', attachment_mime: 'image/jpeg' },
     { hasPdf: false, pdfState: '' },
+  ],
+  [
+    { attachment_count: 3, photo_count: 3 },
+    { notKept: '3 photos aren’t kept here: see the e-mail itself' },
+  ],
+  [
+    { ...PDF, attachment_count: 3, photo_count: 1 },
+    { notKept: '1 photo and 1 file aren’t kept here: see the e-mail itself' },
+  ],
+  [{ ...PDF, attachment_count: 1 }, { notKept: '' }],
+  [
+    { sender: 'me@example.com', body: 'From: Jo <jo@b.example>\n\nThe gate is broken' },
+    { full: { writer: 'Jo <jo@b.example>' } },
   ],
 ])('%j becomes a card with %j', async (row, card) => {
   hold('jobs', [{ id: 'j_1', customerName: 'Anna Lund', address: '5 high st' }]);

@@ -12,14 +12,17 @@ import { noteChange } from '#data/records';
 import { dataOwner, uidKey } from '#data/session';
 import { readText, writeText } from '#data/storage';
 import { SETTINGS } from '#platform/build-settings';
+import { fetchTeamAddresses } from '#features/team/team-addresses';
 import { desktopNotify } from '#services/notifications';
 import { toast } from '#ui/message-bar';
 import { _mapInboxRow, type InboxRow } from './inbox-row';
+import { cardsOf, papersBeside, partsOf } from './mail-cards';
 import { _scanInboxAttachment, keepScansOf } from './order-reading';
 
 const _POLL_COLS_BASE = 'id,sender,subject,body,received_at';
-const _POLL_COLS_FULL = `${_POLL_COLS_BASE},attachment_mime,attachment_name,attachment_count`;
-const PAGE = 50;
+const _POLL_COLS_FULL = `${_POLL_COLS_BASE},attachment_mime,attachment_name,attachment_count,photo_count,mail_id,mail_parts`;
+const IDS_AT_ONCE = 1000;
+const TEXTS_AT_ONCE = 50;
 /** The backend's answer to a column that its table doesn't have. */
 const UNKNOWN_COLUMN = /"code":\s*"(?:42703|PGRST204)"/;
 const USED_KEY = 'quorvel_fwd_used';
@@ -28,11 +31,14 @@ interface Waiting {
   owner: string | null;
   /** The records that the orders were compared with. */
   among: readonly unknown[];
+  /** One for each row. */
   orders: readonly ForwardedOrder[];
   rows: readonly InboxRow[];
+  /** Those of the orders that are shown. */
+  cards: readonly ForwardedOrder[];
 }
 
-let waiting: Waiting = { owner: null, among: [], orders: [], rows: [] };
+let waiting: Waiting = { owner: null, among: [], orders: [], rows: [], cards: [] };
 let _pollCols = _POLL_COLS_FULL;
 /** The business whose poll is under way. */
 let polling: string | null = null;
@@ -45,7 +51,7 @@ function currentOwner(): string | null {
 
 /** The cards of the business that's open now, oldest first. */
 export function fwdOrders(): readonly ForwardedOrder[] {
-  return waiting.owner === currentOwner() ? waiting.orders : [];
+  return waiting.owner === currentOwner() ? waiting.cards : [];
 }
 
 export async function pollInboxEmails(): Promise<void> {
@@ -62,26 +68,55 @@ export async function pollInboxEmails(): Promise<void> {
   }
 }
 
-/** All of them, in pages: whoever leaves many lying must hear of a new one, too. */
+/**
+ * All of them: whoever leaves many lying must hear of a new one, too. Only what is new is fetched with
+ * its text, since the poll comes every half minute.
+ */
 async function waitingRows(owner: string): Promise<InboxRow[] | null> {
-  const rows: InboxRow[] = [];
-  for (;;) {
-    const after = rows.length ? `&id=gt.${rows.at(-1)!.id}` : '';
-    const answer = await askTable(
-      'GET',
-      `user_id=eq.${owner}&processed=eq.false${after}&select=${_pollCols}&order=id.asc&limit=${PAGE}`,
-    );
-    if (!answer.ok) {
-      if (_pollCols === _POLL_COLS_BASE || !UNKNOWN_COLUMN.test(answer.text)) return null;
-      // An older backend: the inbox works without its PDFs.
-      _pollCols = _POLL_COLS_BASE;
-      continue;
-    }
-    const page: unknown = JSON.parse(answer.text);
-    if (!Array.isArray(page)) return null;
-    rows.push(...(page as InboxRow[]));
-    if (page.length < PAGE) return rows;
+  const ids = await waitingIds(owner);
+  if (!ids) return null;
+  const rows = new Map(waiting.owner === owner ? waiting.rows.map((row) => [row.id, row]) : []);
+  const unknown = ids.filter((id) => !rows.has(id));
+  // Somebody may have joined who forwards mail, too.
+  if (unknown.length) await fetchTeamAddresses();
+  for (let start = 0; start < unknown.length; start += TEXTS_AT_ONCE) {
+    const some = await rowsWith(owner, unknown.slice(start, start + TEXTS_AT_ONCE));
+    if (!some) return null;
+    for (const row of some) rows.set(row.id, row);
   }
+  return ids.flatMap((id) => rows.get(id) ?? []);
+}
+
+async function waitingIds(owner: string): Promise<InboxRow['id'][] | null> {
+  const ids: InboxRow['id'][] = [];
+  for (;;) {
+    const after = ids.length ? `&id=gt.${ids.at(-1)}` : '';
+    const page = rowsIn(
+      await askTable(
+        'GET',
+        `user_id=eq.${owner}&processed=eq.false${after}&select=id&order=id.asc&limit=${IDS_AT_ONCE}`,
+      ),
+    );
+    if (!page) return null;
+    ids.push(...page.map(({ id }) => id));
+    if (page.length < IDS_AT_ONCE) return ids;
+  }
+}
+
+async function rowsWith(owner: string, ids: readonly InboxRow['id'][]): Promise<InboxRow[] | null> {
+  const filter = `id=in.(${ids.join(',')})&user_id=eq.${owner}&processed=eq.false`;
+  const answer = await askTable('GET', `${filter}&select=${_pollCols}`);
+  if (answer.ok || _pollCols === _POLL_COLS_BASE || !UNKNOWN_COLUMN.test(answer.text)) {
+    return rowsIn(answer);
+  }
+  // An older backend: the inbox works without its PDFs.
+  _pollCols = _POLL_COLS_BASE;
+  return rowsWith(owner, ids);
+}
+
+function rowsIn({ ok, text }: Answer): InboxRow[] | null {
+  const rows: unknown = ok ? JSON.parse(text) : null;
+  return Array.isArray(rows) ? (rows as InboxRow[]) : null;
 }
 
 function askTable(method: 'GET' | 'PATCH', filter: string, body?: object): Promise<Answer> {
@@ -90,7 +125,7 @@ function askTable(method: 'GET' | 'PATCH', filter: string, body?: object): Promi
 }
 
 function takeIn(owner: string, all: readonly InboxRow[]): void {
-  const before = new Set(fwdOrders().map(({ rowId }) => rowId));
+  const before = new Set(waiting.owner === owner ? waiting.orders.map(({ mailId }) => mailId) : []);
   const done = new Set([...used, ...unmarked()]);
   const rows = all.filter(({ id }) => !done.has(String(id)));
   const lost = all.filter(({ id }) => done.has(String(id))).map(({ id }) => String(id));
@@ -98,34 +133,40 @@ function takeIn(owner: string, all: readonly InboxRow[]): void {
 
   keepScansOf(rows.map(({ id }) => String(id)));
   const among = [lists.custs, lists.jobs];
-  const isSame = among.every((list, place) => list === waiting.among[place]);
-  const known = new Map(isSame ? fwdOrders().map((order) => [order.rowId, order]) : []);
+  const isSame =
+    waiting.owner === owner && among.every((list, place) => list === waiting.among[place]);
+  const known = new Map(isSame ? waiting.orders.map((order) => [order.rowId, order]) : []);
   const orders = rows.flatMap((row) => {
     const order = known.get(String(row.id));
     // Most polls bring nothing new. What may have been read since is looked at again.
-    const isSettled = order && order.pdfState !== 'reading' && order.pdfState !== 'capped';
+    const isSettled = order && !['reading', 'late', 'capped'].includes(order.pdfState);
     return isSettled ? order : (guarded('forwarded order', () => _mapInboxRow(row)) ?? []);
   });
   hold({ owner, among, orders, rows });
   for (const order of orders) readPdf(order);
-  announce(orders.filter(({ rowId }) => !before.has(rowId)));
+  announce(fwdOrders().filter(({ mailId }) => !before.has(mailId)));
+  const papers = papersBeside(orders).map(({ rowId }) => rowId);
+  if (papers.length) guarded('marks of papers beside orders', () => mark(papers));
 }
 
-function hold(next: Waiting): void {
-  waiting = next;
+function hold(next: Omit<Waiting, 'cards'>): void {
+  waiting = { ...next, cards: cardsOf(next.orders) };
   // The Inbox and the bell draw themselves again.
   noteChange('ibJobs');
 }
 
 function readPdf({ rowId, pdfState }: ForwardedOrder): void {
-  if (pdfState !== 'reading') return;
+  if (pdfState !== 'reading' && pdfState !== 'late') return;
   guarded('PDF of a forwarded order', async () => {
     if (!(await _scanInboxAttachment(rowId))) return;
     const row = waiting.rows.find(({ id }) => String(id) === rowId);
     if (!row || waiting.owner !== currentOwner()) return;
     const read = _mapInboxRow(row);
+    const before = fwdOrders();
     const orders = waiting.orders.map((order) => (order.rowId === rowId ? read : order));
     hold({ ...waiting, orders });
+    // A second order in the same mail; the first has been announced with it.
+    if (fwdOrders().length > before.length) announce([read]);
   });
 }
 
@@ -149,6 +190,7 @@ function announce(orders: readonly ForwardedOrder[]): void {
 export function ordersUsed(ids: readonly string[]): void {
   const rowIds = fwdOrders()
     .filter(({ id }) => ids.includes(id))
+    .flatMap((card) => partsOf(card, waiting.orders))
     .map(({ rowId }) => rowId);
   if (!rowIds.length) return;
   for (const rowId of rowIds) used.add(rowId);

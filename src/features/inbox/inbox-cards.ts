@@ -10,6 +10,7 @@ import { openInboxView } from './work-order-view';
 const PDF_LINES: Record<ForwardedOrder['pdfState'], Paintable> = {
   '': nothing,
   reading: html`${ICO.scan} Reading attached PDF…`,
+  late: '📄 PDF not read yet — details below are from the email text',
   done: '📄 Read from attached PDF',
   failed: '📄 PDF couldn’t be read — details below are from the email text',
   capped: '📄 PDF not read — monthly AI limit reached',
@@ -17,7 +18,7 @@ const PDF_LINES: Record<ForwardedOrder['pdfState'], Paintable> = {
 
 /** A forwarded e-mail: all its texts come from outside and stay texts. */
 export function orderCard(order: ForwardedOrder): TemplateResult {
-  const { id, type, from, full, at, dup, pdfState } = order;
+  const { id, type, from, full, at, dup, pdfState, notKept } = order;
   const [hue, icon, kind] = looksOf(type);
   return html`<article class="card edge ${hue} inbox-order">
     <button type="button" class="cover card-title" @click=${() => openInboxView(id)}>
@@ -25,6 +26,7 @@ export function orderCard(order: ForwardedOrder): TemplateResult {
     </button>
     ${orderFacts({ ...full, from, jobType: order.jobType })}
     ${pdfState ? html`<p class="card-line">${PDF_LINES[pdfState]}</p>` : nothing}
+    ${notKept ? html`<p class="card-line">${notKept}</p>` : nothing}
     ${dup ? html`<p class="notice orange">⚠ A job for this client may already exist</p>` : nothing}
     <p class="card-line">${dayOf(at)} · Forwarded</p>
     <footer>

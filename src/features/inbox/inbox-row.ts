@@ -1,5 +1,5 @@
 /** Makes the Inbox's card of an e-mail that has come in. */
-import { folded } from '#core/text';
+import { counted, folded } from '#core/text';
 import type { WorkOrderKind } from '#core/types';
 import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
 import { lists } from '#data/lists';
@@ -18,6 +18,11 @@ export interface InboxRow {
   received_at?: string | null;
   attachment_mime?: string | null;
   attachment_name?: string | null;
+  /** All that came with the mail, of which `mail_parts` are PDFs with a row each. */
+  attachment_count?: number;
+  photo_count?: number;
+  mail_id?: string;
+  mail_parts?: number;
 }
 
 const WO_KEYWORDS = [
@@ -54,7 +59,7 @@ export function _mapInboxRow(row: InboxRow): ForwardedOrder {
   const pdfName = _inboxAttachment(row);
   const { prefill, type, pdfState } = readRow(row, body, sender, pdfName !== '');
   const sourceEmail = body.replace(/\r/g, '').replace(/\n{3,}/g, '\n\n');
-  const full = { ...prefill, sourceEmail, senderEmail: prefill.senderEmail || sender };
+  const full = { ...prefill, sourceEmail, writer: prefill.writer || (row.sender ?? '') };
   return {
     id: `fwd_${row.id}`,
     rowId: String(row.id),
@@ -67,8 +72,24 @@ export function _mapInboxRow(row: InboxRow): ForwardedOrder {
     hasPdf: pdfName !== '',
     pdfState,
     pdfName,
+    mailId: row.mail_id ?? String(row.id),
+    mailParts: row.mail_parts ?? 1,
+    notKept: notKeptOf(row, pdfName !== ''),
     full,
   };
+}
+
+/** Only PDFs are kept, and not every one of a great many. */
+function notKeptOf(row: InboxRow, hasPdf: boolean): string {
+  const { attachment_count = 0, photo_count = 0, mail_parts = 1 } = row;
+  const others = attachment_count - photo_count - (hasPdf ? mail_parts : 0);
+  const kinds = [
+    photo_count && counted(photo_count, 'photo'),
+    others > 0 && counted(others, 'file'),
+  ];
+  const what = kinds.filter(Boolean).join(' and ');
+  const verb = photo_count + Math.max(others, 0) === 1 ? 'isn’t' : 'aren’t';
+  return what && `${what} ${verb} kept here: see the e-mail itself`;
 }
 
 /** Who sent it, unless that was the user: they only forward. */
@@ -97,7 +118,7 @@ function readRow(row: InboxRow, body: string, sender: string, hasPdf: boolean): 
     // The PDF is the order. The mail's text only helps to tell whose it is.
     const asker = sender || prefill.senderEmail;
     return {
-      prefill: _woPrefillFromAI(entry.r, `${body}\n${asker}`, asker),
+      prefill: { ..._woPrefillFromAI(entry.r, body, asker), writer: prefill.writer },
       type: entry.r.is_quote ? 'quote-request' : 'work-order',
       pdfState: 'done',
     };
@@ -108,7 +129,7 @@ function readRow(row: InboxRow, body: string, sender: string, hasPdf: boolean): 
 function stateOf(state: string | undefined): ForwardedOrder['pdfState'] {
   if (!state || state === 'retry') return 'reading';
   if (state === 'notjob') return '';
-  return state === 'capped' ? 'capped' : 'failed';
+  return state === 'capped' || state === 'late' ? state : 'failed';
 }
 
 function kindOf(body: string): WorkOrderKind {

@@ -6,20 +6,24 @@ import { localDayStr } from '#core/days';
 import { messageOf } from '#core/guard';
 import { parseObject } from '#core/text';
 import type { WorkOrderAnswer } from '#core/work-order';
-import { patientRequest } from '#data/patient-request';
 import { dataOwner, uidKey } from '#data/session';
 import { readText, removeKey, writeText } from '#data/storage';
-import { SETTINGS } from '#platform/build-settings';
+import { OutOfReach } from '#services/ai';
+import { attachmentOf } from './attached-pdf';
 import { readWorkOrder } from './scan-answer';
 
 const KEY = 'quorvel_fwd_scans';
 const MOST_ATTEMPTS = 3;
+/** Between the first two requests to a service that is out of reach; then twice as long each time. */
+const FIRST_WAIT_MS = 30_000;
 
 type ScanEntry =
   | { state: 'done'; r: WorkOrderAnswer }
   | { state: 'notjob' }
   | { state: 'capped'; month: string }
-  | { state: 'retry' | 'failed'; attempts: number; msg: string };
+  | { state: 'retry' | 'failed'; attempts: number; msg: string }
+  /** Out of reach since `since`: to be asked again at `next`. */
+  | { state: 'late'; attempts: number; msg: string; since: number; next: number };
 
 const _fwdScanning = new Set<string>();
 
@@ -64,7 +68,9 @@ export function forgetScans(owner: string): void {
  */
 export async function _scanInboxAttachment(rowId: string): Promise<boolean> {
   const owner = dataOwner();
-  if (!owner || _fwdScanning.has(rowId) || !navigator.onLine) return false;
+  const before = _fwdScanGet(rowId);
+  const isTooSoon = before?.state === 'late' && Date.now() < before.next;
+  if (!owner || isTooSoon || _fwdScanning.has(rowId) || !navigator.onLine) return false;
   _fwdScanning.add(rowId);
   const entry = await readEntry(rowId, owner).catch((failure: unknown) => failed(rowId, failure));
   _fwdScanning.delete(rowId);
@@ -84,22 +90,17 @@ async function readEntry(rowId: string, owner: string): Promise<ScanEntry> {
   return reply.answer.not_job ? { state: 'notjob' } : { state: 'done', r: reply.answer };
 }
 
-/** The poll leaves the files out: they can be megabytes, and it comes every half minute. */
-async function attachmentOf(rowId: string, owner: string): Promise<string> {
-  const { ok, status, text } = await patientRequest(
-    `${SETTINGS.SB_URL}/rest/v1/vlm_inbox?id=eq.${rowId}&user_id=eq.${owner}&select=attachment_b64`,
-    { method: 'GET' },
-  );
-  if (!ok) throw new Error(`attachment fetch ${status}`);
-  const [row] = JSON.parse(text) as { attachment_b64?: string | null }[];
-  const bytes = (row?.attachment_b64 ?? '').replace(/\s+/g, '').replace(/^data:[^,]*,/, '');
-  if (!bytes) throw new Error('attachment bytes missing');
-  return bytes;
-}
-
 function failed(rowId: string, failure: unknown): ScanEntry {
   const before = _fwdScanGet(rowId);
-  const attempts = (before && 'attempts' in before ? before.attempts : 0) + 1;
+  const tried = before && 'attempts' in before ? before.attempts : 0;
   const msg = messageOf(failure).slice(0, 200);
+  if (failure instanceof OutOfReach) {
+    const now = Date.now();
+    const since = before?.state === 'late' ? before.since : now;
+    // As long again as it has been out of reach already.
+    const next = now + Math.max(now - since, FIRST_WAIT_MS);
+    return { state: 'late', attempts: tried, msg, since, next };
+  }
+  const attempts = tried + 1;
   return { state: attempts >= MOST_ATTEMPTS ? 'failed' : 'retry', attempts, msg };
 }

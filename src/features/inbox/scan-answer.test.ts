@@ -41,6 +41,15 @@ test.each<[string, WorkOrderAnswer, Partial<WorkOrderPrefill>]>([
   expect(_woPrefillFromAI(answer, '', 'desk@lund.example')).toMatchObject(expected);
 });
 
+test('the tenant who passes the agency’s order on isn’t the customer, whoever asks for work is', () => {
+  hold('custs', [{ id: 'c_3', name: 'Elif Demir', email: 'elif.d@gmail.com' }]);
+  const answer = { customer: 'Sea Views', tenant: 'Elif Demir', details: 'Ring Elif Demir' };
+  const read = (customer: string | null) =>
+    _woPrefillFromAI({ ...answer, customer }, 'From Elif Demir', 'elif.d@gmail.com');
+  expect(read('Sea Views')).toMatchObject({ customerId: '', from: 'Sea Views', senderEmail: '' });
+  expect(read(null)).toMatchObject({ customerId: 'c_3', from: 'Elif Demir' });
+});
+
 test.each<[string, object | string]>([
   ['Here: ```json\n{"work":"Fix\\ntap"}\n``` done', { answer: { work: 'Fix\ntap' } }],
   ['{"work":"Fix tap"} {"work":"Hang door"}', 'Could not read this document'],

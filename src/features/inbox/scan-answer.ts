@@ -1,15 +1,10 @@
 /** Has the AI read a work order, whichever way it came in, and makes a prefill of what it answers. */
 import { parseObject } from '#core/text';
-import type { WorkOrderAnswer, WorkOrderPrefill } from '#core/work-order';
+import { orderLine, type WorkOrderAnswer, type WorkOrderPrefill } from '#core/work-order';
 import { _aiProxy, type AiBlock, QUICK_MODEL, textOf } from '#services/ai';
-import {
-  _applyClientHit,
-  _applyClientMatch,
-  _clientByNameLoose,
-  _siteContactStr,
-  emptyPrefill,
-} from './client-match';
+import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
 import { _compactWorkOrderPrefill } from './scan-title';
+import { isOfContact, withoutContact } from './site-contact';
 
 const WO_SCAN_PROMPT = `You are reading a work order or quote request that was sent to an Australian sole-trader tradesperson, so that they can create a job from it. It may be a body-corporate or property-manager work order, a maintenance request or a request to quote.
 
@@ -60,24 +55,25 @@ export function _woPrefillFromAI(
   const said = (key: Exclude<keyof WorkOrderAnswer, 'not_job' | 'is_quote'>) =>
     String(answer[key] ?? '').trim();
   const orderNo = said('order_no');
+  const customer = said('customer');
+  const contact = {
+    name: said('tenant') || said('contact'),
+    phone: said('tenant_phone') || said('phone'),
+  };
   const prefill = _compactWorkOrderPrefill({
     ...emptyPrefill(),
-    from: said('customer'),
+    from: customer,
     address: said('address'),
     jobType: said('work'),
     phone: said('phone'),
-    notes: [orderNo && `Work Order #${orderNo}`, said('details')].filter(Boolean).join('\n'),
-    siteContact: _siteContactStr(
-      said('tenant') || said('contact'),
-      said('tenant_phone') || said('phone'),
-    ),
+    notes: [orderLine(orderNo), said('details')].filter(Boolean).join('\n'),
+    siteContact: _siteContactStr(contact.name, contact.phone),
     dueDate: said('due'),
     orderNo,
-    senderEmail,
+    // The tenant may have passed the agency's order on.
+    senderEmail: customer && isOfContact(senderEmail, contact.name) ? '' : senderEmail,
   });
-  // The document's own customer first: the mail around it may name others.
-  const named = _clientByNameLoose(prefill.from);
-  return named
-    ? _applyClientHit(prefill, named)
-    : _applyClientMatch(prefill, `${sourceText}\n${JSON.stringify(answer)}`);
+  // The document's own customer counts: the mail around it names others, too.
+  const text = customer ? '' : `${sourceText}\n${prefill.notes}`;
+  return _applyClientMatch(prefill, withoutContact(text, contact));
 }

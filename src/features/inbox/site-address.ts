@@ -8,32 +8,38 @@ const LONG_TYPES =
   'esplanade|close|grove|way';
 const STATES = 'qld|nsw|vic|wa|sa|act|nt|tas';
 
+/** Of a word in a name: "Ångström", "O’Reilly". */
+const LETTER = String.raw`[\p{L}\p{M}\d'’-]`;
 const UNIT = `(?:${capitalsToo('unit|apartment|apt|flat|shop|suite|level|lot|villa')})`;
 /** New streets have lots: "Lot 14, 8 Kingfisher Drive", "Lot 212 (No. 8) Sandalwood Way". */
 const LOT = `(?:${capitalsToo('lot')})`;
 const NUMBER = String.raw`(?<![\w/.-])(?:${UNIT}\s*\d+[a-z]?[\s,/]+)?(?:${LOT}\s+)?\d{1,5}[a-z]?(?:\s?[/-]\s?\d{1,5}[a-z]?)?(?:\s\([^()\n]{0,5}\d{1,5}\))?`;
-const STREET = String.raw`${NUMBER}\s+(?:[\w'’-]+\s+){1,3}(?:(?:${SHORT_TYPES})\b\.?|(?:${LONG_TYPES})\b)`;
+const STREET = String.raw`${NUMBER}\s+(?:${LETTER}+\s+){1,3}(?:(?:${SHORT_TYPES})\b\.?|(?:${LONG_TYPES})\b)`;
 /** The suburb follows a comma, or its own capitals. */
-const SUBURB = String.raw`(?:(?:,\s*[A-Z][\w'’-]*(?:[ ][A-Z][\w'’-]*){0,2}|(?:[ ][A-Z][\w'’-]*){1,2})(?:,?[ ]\d{4}\b)?)?`;
+const SUBURB = String.raw`(?:(?:,\s*\p{Lu}${LETTER}*(?:[ ]\p{Lu}${LETTER}*){0,2}|(?:[ ]\p{Lu}${LETTER}*){1,2})(?:,?[ ]\d{4}\b)?)?`;
 
 /** Any spelling will do with a state and a postcode behind it. */
 const WITH_POSTCODE = new RegExp(
   // No number stands in a street's name: "hang 2 doors at 5 High St, Kew VIC 3101".
-  String.raw`${NUMBER}\s+(?:(?<!\s)\d|[a-z_'’ -]){2,40}?[,\s]+[\w'’ -]{2,40}?[,\s]+(?:${STATES})[,\s]*\d{4}\b`,
-  'i',
+  String.raw`${NUMBER}\s+(?:(?<!\s)\d|[\p{L}\p{M}_'’ -]){2,40}?[,\s]+[\p{L}\p{M}\d'’ -]{2,40}?[,\s]+(?:${STATES})[,\s]*\d{4}\b`,
+  'iu',
 );
 /** Without them the street's name must be written as one, or stand where an address would. */
 const CAPITALS = new RegExp(
   // Only what is cut short ends in a full stop: "71 Gooch Street. Any day will do".
-  String.raw`${NUMBER}\s+(?:[A-Z][\w'’-]*\s+){1,3}(?:(?:${capitals(SHORT_TYPES)})\b\.?|(?:${capitals(LONG_TYPES)})\b)${SUBURB}`,
+  String.raw`${NUMBER}\s+(?:\p{Lu}${LETTER}*\s+){1,3}(?:(?:${capitals(SHORT_TYPES)})\b\.?|(?:${capitals(LONG_TYPES)})\b)${SUBURB}`,
+  'u',
 );
 const AFTER_CUE = new RegExp(
   String.raw`(?:\b(?:at|from|address|property|location):?\s+|^)(${STREET})`,
-  'im',
+  'imu',
 );
 
 const LONGEST = 120;
-const POSTCODE_LINE = new RegExp(String.raw`^[\w'’ ,-]*\b(?:(?:${STATES})[,\s]*)?\d{4}$`, 'i');
+const POSTCODE_LINE = new RegExp(
+  String.raw`^[\p{L}\p{M}\d'’ ,-]*\b(?:(?:${STATES})[,\s]*)?\d{4}$`,
+  'iu',
+);
 
 function capitals(words: string): string {
   return words

@@ -1,11 +1,13 @@
 /** One work order to read, and the ways to go on with it. */
 import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
+import { busyWhile } from '#ui/busy';
 import { detailRow } from '#ui/details';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { html, nothing, type Paintable, paint, type TemplateResult } from '#ui/paint';
 import { screen, waiting } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
+import { saveAttachment } from './attached-pdf';
 import { _contactLine } from './client-match';
 import { fwdOrders, ordersUsed } from './forwarded-orders';
 import { type Destination, jobFromEmail, type OrderInHand } from './work-order-creation';
@@ -14,8 +16,8 @@ const SCREEN = 'm-workorder';
 
 export interface ShownOrder extends OrderInHand {
   readonly isQuote: boolean;
-  /** Its PDF will say more. */
-  readonly isReading?: boolean;
+  /** The mail that it came in with. */
+  readonly mail?: ForwardedOrder;
 }
 
 let _woView: ShownOrder | null = null;
@@ -49,17 +51,21 @@ export function openInboxView(id: string): void {
   else toast('Email data unavailable');
 }
 
-function forwarded({ id, full, type, pdfState }: ForwardedOrder): ShownOrder {
+function forwarded(mail: ForwardedOrder): ShownOrder {
+  const { id, full, type } = mail;
   const used = () => ordersUsed([id]);
-  const isReading = pdfState === 'reading';
-  return { id, prefill: full, isQuote: type === 'quote-request', isReading, used };
+  return { id, prefill: full, isQuote: type === 'quote-request', mail, used };
 }
 
 /** The PDF of a forwarded order may have been read since it was opened, or somebody took the order. */
 export function refreshWoView(): void {
-  const order = fwdOrders().find(({ id }) => id === _woView?.id);
+  const { id: shown, mail } = _woView ?? {};
+  const order =
+    fwdOrders().find(({ id }) => id === shown) ??
+    // The order may turn out to be in another of the mail's PDFs.
+    fwdOrders().find(({ mailId }) => mail?.pdfState === 'reading' && mailId === mail.mailId);
   if (order) drawOrder(forwarded(order));
-  else if (_woView?.id) {
+  else if (shown) {
     closeScreen(SCREEN);
     toast('Somebody else has dealt with this work order');
   }
@@ -71,7 +77,8 @@ function drawOrder(order: ShownOrder): void {
   paint(
     'workorder-body',
     html`<h2>${orderKind(order.isQuote)}</h2>
-      ${order.isReading ? waiting('Reading attached PDF…') : nothing} ${facts(order.prefill)}`,
+      ${order.mail?.pdfState === 'reading' ? waiting('Reading attached PDF…') : nothing}
+      ${facts(order.prefill)} ${order.mail ? mailOf(order.mail) : nothing}`,
   );
 }
 
@@ -82,16 +89,28 @@ export function orderKind(isQuote: boolean): TemplateResult {
 }
 
 function facts(prefill: Readonly<WorkOrderPrefill>): TemplateResult {
-  const { from, orderNo, address, jobType, siteContact, phone, dueDate, notes } = prefill;
-  // People who write in plain sentences give no description apart: their mail is it.
-  const isDescribed = notes.replace(/^Work Order #.*/, '').trim() !== '';
+  const { from, orderNo, address, jobType, siteContact, phone, dueDate, notes, writer } = prefill;
   return html`<dl class="details">
-      ${detailRow('Customer', from)} ${detailRow('Order No', orderNo)}
-      ${detailRow('Site Address', address)} ${detailRow('Work', jobType)}
-      ${detailRow('Site Contact', _contactLine(siteContact, phone))} ${detailRow('Due', dueDate)}
+      ${detailRow('Customer', from)} ${detailRow('Written by', writer)}
+      ${detailRow('Order No', orderNo)} ${detailRow('Site Address', address)}
+      ${detailRow('Work', jobType)} ${detailRow('Site Contact', _contactLine(siteContact, phone))}
+      ${detailRow('Due', dueDate)}
     </dl>
-    ${section('Job Description', notes)}
-    ${isDescribed ? nothing : section('Original Email', prefill.sourceEmail)}`;
+    ${section('Job Description', notes)}`;
+}
+
+/** The mail itself: what was read from it may be wrong, and it may hold more than one order. */
+function mailOf(mail: ForwardedOrder): TemplateResult {
+  const { hasPdf, notKept, full } = mail;
+  const save = ({ currentTarget }: Event) => busyWhile(currentTarget, () => saveAttachment(mail));
+  return html`${hasPdf || notKept ? html`<h2>Attachments</h2>` : nothing}
+  ${
+    hasPdf
+      ? html`<button type="button" class="btn" @click=${save}>Save attached PDF</button>`
+      : nothing
+  }
+  ${notKept ? html`<p class="soft">${notKept}</p>` : nothing}
+  ${section('Original Email', full.sourceEmail)}`;
 }
 
 function section(title: string, text: string): Paintable {

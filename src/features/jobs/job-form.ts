@@ -9,7 +9,11 @@ import { coachMark } from '#features/coach/coach-marks';
 import { coachTeamJobAssignment } from '#features/coach/coach-triggers';
 import { jobFormWhoInit } from '#features/crew/crew-assignee';
 import { fillCustDD } from '#features/customers/customer-book';
-import { type CustomerPrefill, matchPrefillCustomer } from '#features/customers/prefill-matching';
+import {
+  type CustomerPrefill,
+  matchPrefillCustomer,
+  readAddress,
+} from '#features/customers/prefill-matching';
 import { isChosenAddress, recipientOf } from '#features/documents/doc-recipient';
 import { scheduling } from '#features/documents/schedule-approved';
 import { syncJobClientBtn } from '#features/records/customer-pickers';
@@ -52,7 +56,7 @@ export function newJob(date = '', prefill: JobPrefill = {}): void {
     date,
     customerId: customer?.id,
     customerName: customer?.name ?? prefill.customerName,
-    custEmail: customer?.email || prefill.custEmail || prefill.senderEmail,
+    custEmail: readAddress(customer?.email, prefill.custEmail, prefill.senderEmail),
     phone: customer?.phone || prefill.clientPhone || prefill.phone,
     // The work order's site stays: the customer may own many.
     address: prefill.address || customer?.address,

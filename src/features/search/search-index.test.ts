@@ -21,6 +21,8 @@ beforeEach(() => {
   hold('docs', [
     { id: 'd1', number: 'INV-020', type: 'invoice', customerName: 'Bob' },
     { id: 'd2', number: 'QT-007', type: 'quote', customerId: 'c1' },
+    { id: 'd3', number: 'QT-3440', type: 'quote', siteAddress: '21 High St' },
+    { id: 'd4', number: 'INV-021', type: 'invoice' },
   ]);
   hold('exps', [{ id: 'e1', category: 'Fuel', paidTo: 'Corner Café', amount: '20.50' }]);
 });
@@ -36,6 +38,8 @@ test.each([
   ['20', ['j4', 'd1', 'e1']],
   ['inv020', ['d1']],
   ['inv-020', ['d1']],
+  ['021', ['d4']],
+  ['inv021', ['d4']],
   ['paint/fence', ['j1']],
   ['CAFE muller', ['j1', 'd2', 'c1']],
   ['café', ['j1', 'd2', 'c1', 'e1']],

@@ -99,11 +99,10 @@ type Texts<T> = (record: T) => unknown[];
 function textOf<T extends StoredRecord>(record: T, fields: Texts<T>): string {
   let text = texts.get(record);
   if (text === undefined) {
-    text = _sFlat(
-      fields(record)
-        .filter((part) => part != null)
-        .join(' '),
-    );
+    // Apart from each other: else QT-3440 at 21 High St would hold "021".
+    text = fields(record)
+      .map((part) => _sFlat(String(part ?? '')))
+      .join(' ');
     texts.set(record, text);
   }
   return text;

@@ -1,0 +1,121 @@
+/** Whoever lives where the work is, or opens the door: whom to ring, and never who pays. */
+import { _digitsOnly, _normPhoneDigits, firstPart, PHONE_NUMBER } from '#core/text';
+import { BIZ } from '#data/business';
+import { _clientNameCore, businessDomainOf } from '#features/customers/customer-matching';
+import { ADDRESS, type ForwardedMessage } from './forwarded-mail';
+import type { LabelledValue } from './order-labels';
+
+export interface SiteContact {
+  name: string;
+  phone: string;
+}
+
+/** Not inside a longer number. */
+export const PHONE = new RegExp(`(?<![\\w+])\\(?${PHONE_NUMBER.source}(?!\\w)`);
+/** Some of them read like a phone number. */
+const OTHER_NUMBERS = /\b(?:abn|acn|bsb|fax|f:)\b[^\n\d]{0,12}[\d ()+]+/gi;
+
+export function siteContact(
+  labelled: readonly LabelledValue[],
+  asker: ForwardedMessage,
+  passedOn: readonly ForwardedMessage[],
+): SiteContact {
+  return labelledContact(labelled) ?? writerOnSite(asker, passedOn) ?? { name: '', phone: '' };
+}
+
+function labelledContact(labelled: readonly LabelledValue[]): SiteContact | null {
+  const place = labelled.findIndex(
+    ({ kind, value }) => kind === 'contact' && value && !/^(?:contact|name|details)$/i.test(value),
+  );
+  const found = labelled[place];
+  if (!found) return null;
+  const { value, whole } = found;
+  const own = phoneIn(value);
+  const rest = own ? value.replace(own, ' ') : value;
+  // With two people and two numbers nobody can tell which is whose.
+  if (phoneIn(rest) && own) return { name: value, phone: own };
+  const name = rest
+    .replace(/\s+/g, ' ')
+    .replace(/^name\s*:|[\s,;:|(–—-]+$/gi, '')
+    .replace(/^[\s,;:|–—-]+/, '')
+    .replace(/[\s,]+(?:ph|phone|mob|mobile|tel|[mpt])[.:]?$/i, '');
+  const next = labelled.slice(place + 1, place + 4).find(isNumberOnly);
+  return { name, phone: own || phoneIn(whole) || phoneIn(next?.value ?? '') };
+}
+
+/** "Tenant contact: M: 0491 570 156" below the tenant's name. */
+function isNumberOnly({ kind, value }: LabelledValue): boolean {
+  return kind === 'phone' || (kind === 'contact' && /^(?:[a-z]{1,6}[.:]?\s*)?[\d+(]/i.test(value));
+}
+
+/** Whoever lives there has written to the agency, and that has passed it on. */
+function writerOnSite(
+  asker: ForwardedMessage,
+  passedOn: readonly ForwardedMessage[],
+): SiteContact | null {
+  const writer = passedOn.find(({ name, email }) => name && email && !businessDomainOf(email));
+  if (!writer || !businessDomainOf(asker.email)) return null;
+  return { name: writer.name, phone: phoneIn([writer.text, ...writer.signature].join('\n')) };
+}
+
+/** The first number to ring that isn't the user's own. */
+export function phoneIn(text: string): string {
+  const own = _normPhoneDigits(BIZ.phone);
+  const found = text.replace(OTHER_NUMBERS, ' ').match(new RegExp(PHONE, 'g')) ?? [];
+  const phone = found.find((number) => _normPhoneDigits(number) !== own) ?? '';
+  return phone.includes(')') ? phone : phone.replace('(', '');
+}
+
+/**
+ * A text without whoever is on site: they may well be saved as a customer themselves. The addresses
+ * below their label are theirs, and so are those that bear their name.
+ */
+export function withoutContact(
+  text: string,
+  { name, phone }: SiteContact,
+  labelled: readonly LabelledValue[] = [],
+): string {
+  const addresses = [
+    ...labelled.filter(isTheirs).flatMap(({ whole }) => addressesIn(firstPart(whole, /\n\s*\n/))),
+    ...addressesIn(text).filter((address) => isOfContact(address, name)),
+  ];
+  const people = name.replace(/\b(?:mr|mrs|ms|miss|dr)\b/gi, '').split(/[&,;/()\d]|\band\b/i);
+  const marks = [...addresses, ...people]
+    .map((mark) => mark.match(/[\p{L}\d]+/gu)?.join('[^\\p{L}\\d]+'))
+    // However the number is written, with the country code or without.
+    .concat(
+      _digitsOnly(phone)
+        .slice(-8)
+        .replace(/(?!^)\d/g, '[ ().-]*$&'),
+    )
+    .filter(Boolean);
+  return marks.length ? text.replace(new RegExp(marks.join('|'), 'giu'), ' ') : text;
+}
+
+/** Also the address below the tenant's name and number. */
+function isTheirs(
+  { kind }: LabelledValue,
+  place: number,
+  labelled: readonly LabelledValue[],
+): boolean {
+  if (kind !== 'email') return kind === 'contact';
+  const above = labelled.slice(0, place).findLast((entry) => entry.kind !== 'phone');
+  return above?.kind === 'contact';
+}
+
+export function addressesIn(text: string): string[] {
+  return text.match(new RegExp(ADDRESS, 'gi')) ?? [];
+}
+
+/** At a business it would be the agent who has the tenant's first name. */
+export function isOfContact(address: string, name: string): boolean {
+  return !businessDomainOf(address) && bearsName(address, name);
+}
+
+/** ruby.tran88@… for Ruby Tran. */
+export function bearsName(address: string, name: string): boolean {
+  const mailbox = firstPart(address.toLowerCase(), '@');
+  return _clientNameCore(name)
+    .split(' ')
+    .some((word) => word.length > 2 && mailbox.includes(word));
+}
