@@ -72,6 +72,8 @@ test('jobs are booked around one another, whoever saved them', async () => {
   await press(page, `[data-date="${TUESDAY}"]`, 'Use this time');
   await booked(page, '⚠ Overlaps Cara');
   await page.click('#j-when-btn');
+  // What was typed before isn't free any more.
+  expect(await page.inputValue(`#slot-own-${TUESDAY}`)).toBe('07:00');
   await page.fill(`#slot-own-${TUESDAY}`, '18:00');
   await page.press(`#slot-own-${TUESDAY}`, 'Enter');
   await page.getByRole('button', { name: 'Cancel', exact: true }).click();

@@ -18,6 +18,7 @@ import { cardPaymentsPulled } from '#features/payments/card-payments';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { repairLegacyApprovalPlaceholders } from '#features/schedule/work-lists';
 import { endTimersOfDoneJobs } from '#features/timer/job-timer';
+import { settleRecentDays } from '#features/travel/trip-distances';
 import { ensureDefaultVehicle } from '#features/travel/vehicles';
 import { noticesCaughtUp } from '#services/notifications';
 
@@ -60,6 +61,7 @@ const REPAIRS = {
   'payments counted twice': repairSettledTwice,
   'visits of deleted series': dropStoppedVisits,
   'timers of finished jobs': endTimersOfDoneJobs,
+  'drives of a day': settleRecentDays,
 };
 
 /** Each looks through all records, so the page gets to breathe before the next. */

@@ -21,6 +21,9 @@ export const MO = [
   'Dec',
 ] as const;
 
+/** Later than every time of day: what has none comes last. */
+export const UNTIMED = '99:99';
+
 export function todayStr(): string {
   return localDayStr(new Date());
 }

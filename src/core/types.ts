@@ -377,8 +377,14 @@ export interface Trip extends StoredRecord {
   readonly status?: string;
   /** Set on a trip that was planned ahead: `booked` until it has been driven. */
   readonly scheduled?: boolean;
+  /** When it's planned for; on a drive to a job or a visit when that was, should it leave the day. */
   readonly time?: string;
   readonly duration?: string;
+  /**
+   * The place in its day of a trip that has no time: what came before it, the nearest first. Nothing at
+   * the start of the day; missing where the vehicle never stood where the trip begins.
+   */
+  readonly after?: readonly string[];
   /** Short labels; the whole addresses stand beside them. */
   readonly from?: string;
   readonly fromFull?: string;
@@ -408,6 +414,11 @@ export interface Trip extends StoredRecord {
   /** Where the distance comes from when nobody typed it. */
   readonly kmMethod?: 'google_routes' | 'odometer';
   readonly kmCalculatedAt?: string;
+  /**
+   * The way that the app measured, or still has to: it's measured anew when the drive begins elsewhere.
+   * Missing where somebody typed the distance, and on trips from before days were chains.
+   */
+  readonly measured?: { readonly from: string; readonly to: string };
   readonly odoStart?: number | null;
   readonly odoEnd?: number | null;
   /** The app worked the value out and works it out again when the day changes. */

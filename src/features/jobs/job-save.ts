@@ -112,16 +112,15 @@ function newSeries({ id, date }: Job): Partial<Job> {
 function followUp(job: Job, wasDone: boolean): void {
   if (job.railRepairId) guarded('status to the property manager', railSyncStatuses);
   const justDone = job.status === 'done' && !wasDone;
-  if (justDone && job.address) guarded('kilometres', () => logDrive(job));
+  if (justDone && job.address) void logDrive(job);
   guarded('next job of the series', () => advanceSeries(job.id));
   if (justDone) {
     setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(job)), INVOICE_DELAY_MS);
   }
 }
 
-function logDrive(job: Job): void {
+async function logDrive(job: Job): Promise<void> {
   const day = kmDayOf(job);
-  const logDriveHome = () => void autoLogKmHomeIfDayFinished(day);
-  if (isJobKmTicked(job.id, day)) logDriveHome();
-  else autoLogKmForJob(job, logDriveHome);
+  if (!isJobKmTicked(job.id, day)) await autoLogKmForJob(job);
+  autoLogKmHomeIfDayFinished(day);
 }

@@ -6,30 +6,16 @@ import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { wrapupStats } from '#features/schedule/day-figures';
 import { byTime } from '#features/schedule/timeline-days';
-import {
-  isBooked,
-  isHomeKmLogged,
-  isJobKmTicked,
-  isVisitKmTicked,
-  lacksKm,
-  tripsOfDay,
-} from '#features/travel/trips';
+import { vehiclesOut } from '#features/travel/day-drives';
+import { isBooked, lacksKm, tripsOfDay } from '#features/travel/trips';
 import { isAhead, momentOf, type Reminder } from './reminder-parts';
 
 const LOOKAHEAD_TIME = '17:30';
 const EVENING_TIME = '18:00';
 
-/** Only where the day's drives are being logged, and the one home isn't yet. */
+/** Only where the day's drives are being logged, and the last of them ended elsewhere. */
 export function tripHome(today: string): Reminder[] {
-  const isLogged =
-    lists.jobs.some(
-      (job) =>
-        job.address &&
-        !job.seriesHidden &&
-        jobOccursOnDay(job, today, today) &&
-        isJobKmTicked(job.id, today),
-    ) || visitsOn(today).some(({ id, siteAddress }) => siteAddress && isVisitKmTicked(id, today));
-  if (!isLogged || isHomeKmLogged(today)) return [];
+  if (!vehiclesOut(today).length) return [];
   return [
     {
       key: `kmhome${today}`,

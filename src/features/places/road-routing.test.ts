@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Job } from '#core/types';
+import type { Drive } from '#core/day-chain';
 import { efFetch } from '#data/backend-client';
 import { setHome } from '#data/business';
 import { hold, lists } from '#data/lists';
@@ -47,14 +47,23 @@ function between(from: string, to: string): Promise<Answer> {
   );
 }
 
-function legTo(stopId: string): Promise<Answer> {
-  return new Promise((resolve) =>
-    googleDayLeg(DAY, stopId, 'veh', (leg, code) => resolve(leg ? leg.km : code)),
+async function legTo(stopId: string): Promise<Answer> {
+  return googleDayLeg(
+    drives,
+    drives.find(({ id }) => id === stopId)!,
+  ).then(
+    ({ km }) => km,
+    ({ message }: Error) => message,
   );
 }
 
-function job(id: string, time: string, address: string): Job {
-  return { id, date: DAY, time, address };
+let drives: Drive[] = [];
+
+/** A day's drives to jobs at these addresses: a, b, c, … */
+function driveTo(...addresses: string[]): void {
+  drives = addresses.map((to, at) => {
+    return { id: 'abcd'.charAt(at), from: addresses[at - 1] ?? 'Home', to, end: to };
+  });
 }
 
 beforeEach(() => {
@@ -64,11 +73,8 @@ beforeEach(() => {
   metres = { '1 Home St': 12_345, '1 First St': 12_350, '2 Second St': 2000 };
   refused = {};
   hold('savedAddrs', []);
-  hold('jobs', [
-    job('a', '08:00', '1 First St'),
-    job('b', '10:00', '2 Second St'),
-    job('c', '12:00', '3 Third St'),
-  ]);
+  hold('jobs', []);
+  driveTo('1 First St', '2 Second St', '3 Third St');
   setHome('1 Home St', HOME);
 });
 
@@ -103,15 +109,27 @@ test('a bad place costs only the legs that touch it, other trouble costs all', a
 });
 
 test('no distance is only between equal addresses a distance', async () => {
-  hold('jobs', [
-    job('a', '08:00', '4/1 First Street'),
-    job('b', '10:00', 'Unit 7, 1 First St'),
-    job('c', '12:00', '3 Third St'),
-    job('d', '13:00', '5 Fifth St'),
-  ]);
+  driveTo('4/1 First Street', 'Unit 7, 1 First St', '3 Third St', '5 Fifth St');
   expect(await legTo('b')).toBe(0);
   expect(requests).toHaveLength(0);
   expect(await legTo('d')).toBe('ROUTE_FAILED');
+});
+
+test('the same Place ID and house number are one place, a Place ID alone isn’t', async () => {
+  const stamped = (id: string, address: string) => ({
+    id,
+    address,
+    googlePlaceId: 'p9',
+    googleGeoKey: address.toLowerCase(),
+  });
+  const spellings = ['9 Dock Road, Chermside QLD 4032', '9 Dock Rd, Chermside', '11 Dock Rd'];
+  driveTo(...spellings);
+  hold(
+    'jobs',
+    spellings.map((address, at) => stamped('abcd'.charAt(at), address)),
+  );
+  expect(await legTo('b')).toBe(0);
+  expect(await legTo('c')).toBe('ROUTE_FAILED');
 });
 
 test('"Home" and nicknames stand for whole addresses', async () => {

@@ -1,9 +1,9 @@
 /** Every km of the logbook: road distances as the backend's route function measures them. */
+import { type Drive, HOME } from '#core/day-chain';
 import { guarded } from '#core/guard';
 import { isObject } from '#core/text';
 import { HOME_ADDR } from '#data/business';
 import { find } from '#data/records';
-import { _dayStops, type DayStop } from '#features/travel/day-stops';
 import { _geoNorm, _saLoose } from './address-keys';
 import { _grCached, _grPut, type RouteLeg, type RouteLocation, routeKey } from './route-cache';
 import {
@@ -28,16 +28,6 @@ export function googleRouteBetween(from: string, to: string, done: Answer<RouteL
   void answer(async () => legBetween(_grLocation(withHome(from)), _grLocation(withHome(to))), done);
 }
 
-/** The leg that leads to a stop (a job, a site visit, a planned trip) on its day's round from home. */
-export function googleDayLeg(
-  date: string,
-  stopId: string,
-  vehicleId: string,
-  done: Answer<RouteLeg>,
-): void {
-  void answer(() => dayLeg(date, stopId, vehicleId), done);
-}
-
 async function answer<T>(work: () => Promise<T>, done: Answer<T>): Promise<void> {
   let result: T | null = null;
   let code: string | undefined;
@@ -50,20 +40,25 @@ async function answer<T>(work: () => Promise<T>, done: Answer<T>): Promise<void>
 }
 
 /**
- * The whole day is asked for at once: every stop then finds its leg in the same answer, and a day
- * costs one request.
+ * The leg of one of a day's drives; a failure's message is its code. The whole day is asked for at once:
+ * every drive then finds its leg in the same answer, and a day costs one request.
  */
-async function dayLeg(date: string, stopId: string, vehicleId: string): Promise<RouteLeg> {
-  const home = _grLocation(withHome('Home'));
-  const stops = _dayStops(date, vehicleId);
-  const at = stops.findIndex(({ id }) => id === stopId);
-  if (at < 0) throw new Error('STOP_NOT_FOUND');
-  const round = [home, ...stops.map((stop) => _grLocation(stop.addr, _grPlaceForStop(stop))), home];
+export async function googleDayLeg(drives: readonly Drive[], drive: Drive): Promise<RouteLeg> {
+  const home = _grLocation(withHome(HOME));
+  const round = [home];
+  let at = 0;
+  for (const one of drives) {
+    if (one === drive) at = round.length - 1;
+    const placeId = _grPlaceForStop(one);
+    round.push(_grLocation(withHome(one.to), placeId));
+    // Somebody drove back to where the vehicle had stood.
+    if (one.end !== one.to) round.push(round.at(-2)!);
+  }
+  if (drives.at(-1)?.end !== HOME) round.push(home);
   const [from, to] = [round[at]!, round[at + 1]!];
-  if (isSamePlace(from, to)) return NO_WAY;
+  if (areSame(from, to)) return NO_WAY;
   try {
-    const legs = await googleRouteLocations(round);
-    return driven(legs[at]!);
+    return known((await googleRouteLocations(round))[at]);
   } catch (failure) {
     if (!BAD_PLACE.includes(codeOf(failure, ''))) throw failure;
     return legBetween(from, to);
@@ -73,28 +68,49 @@ async function dayLeg(date: string, stopId: string, vehicleId: string): Promise<
 const NO_WAY: RouteLeg = { km: 0, distanceMeters: 0, duration: '' };
 
 async function legBetween(from: RouteLocation, to: RouteLocation): Promise<RouteLeg> {
-  if (isSamePlace(from, to)) return NO_WAY;
-  const [leg] = await googleRouteLocations([from, to]);
-  return driven(leg!);
+  if (areSame(from, to)) return NO_WAY;
+  return known((await googleRouteLocations([from, to]))[0]);
 }
 
-/** Between different addresses no distance means that it's unknown. */
-function driven(leg: RouteLeg): RouteLeg {
-  if (!leg.distanceMeters) throw new Error('ROUTE_FAILED');
+function known(leg: RouteLeg | undefined): RouteLeg {
+  if (!leg) throw new Error('ROUTE_FAILED');
   return leg;
 }
 
-/** Flats of one building are the same place too. */
-function isSamePlace(one: RouteLocation, other: RouteLocation): boolean {
+/** Whether two texts name one place: addresses, nicknames of the address book, or "Home". */
+export function isSamePlace(one: string, other: string): boolean {
+  const [here, there] = [one, other].map((text) =>
+    _grLocation(isHomeText(text) ? HOME_ADDR : text),
+  );
+  return areSame(here!, there!);
+}
+
+/**
+ * Flats of one building are the same place too, and so is a house in two spellings. A Place ID alone may
+ * be the street's or the suburb's.
+ */
+function areSame(one: RouteLocation, other: RouteLocation): boolean {
   const building = ({ address }: RouteLocation) => _saLoose(address).replace(/^\w+\//, '');
-  return building(one) !== '' && building(one) === building(other);
+  const [here, there] = [building(one), building(other)];
+  if (here === there) return here !== '';
+  const number = /^\d\S*/.exec(here)?.[0];
+  return (
+    !!number &&
+    number === /^\d\S*/.exec(there)?.[0] &&
+    !!one.placeId &&
+    one.placeId === other.placeId
+  );
 }
 
 /** Forms write "Home" where the business's home address is meant. */
 function withHome(address: string): string {
-  if (_geoNorm(address) !== 'home') return address;
+  if (!isHomeText(address)) return address;
   if (!HOME_ADDR.trim()) throw new Error('HOME_NOT_SET');
   return HOME_ADDR;
+}
+
+function isHomeText(address: string): boolean {
+  return _geoNorm(address) === 'home';
 }
 
 /** A place by its address or its nickname in the address book. */
@@ -116,16 +132,24 @@ function _grLocation(text: string, stampedPlaceId?: string): RouteLocation {
   return verified && lat != null && lng != null ? { ...location, lat, lng } : location;
 }
 
-/** The Place ID on a stop's record, as long as it belongs to the address there. */
-function _grPlaceForStop({ id, addr, kind }: DayStop): string | undefined {
-  const record =
-    kind === 'job' ? find('jobs', id) : kind === 'visit' ? find('docs', id) : undefined;
-  return record?.googleGeoKey === _geoNorm(addr) ? record.googlePlaceId : undefined;
+/** The Place ID on the record that a drive leads to, as long as it belongs to the address there. */
+function _grPlaceForStop({ id, to }: Drive): string | undefined {
+  const record = find('jobs', id) ?? find('docs', id);
+  return record?.googleGeoKey === _geoNorm(to) ? record.googlePlaceId : undefined;
 }
 
-/** The legs between the places, one fewer than there are places. */
-async function googleRouteLocations(locations: readonly RouteLocation[]): Promise<RouteLeg[]> {
-  return _googleRouteResolved(await _grPrepareLocations(locations));
+/**
+ * The legs between the places, one fewer than there are places. Between different ones no distance means
+ * that it's unknown.
+ */
+async function googleRouteLocations(
+  locations: readonly RouteLocation[],
+): Promise<(RouteLeg | undefined)[]> {
+  const places = await _grPrepareLocations(locations);
+  const legs = await _googleRouteResolved(places);
+  return legs.map((leg, at) =>
+    leg.distanceMeters || areSame(places[at]!, places[at + 1]!) ? leg : undefined,
+  );
 }
 
 /** Verifies the doubtful places of the address book: a wrong town must not get into the logbook. */

@@ -24,9 +24,10 @@ beforeEach(() => {
 });
 
 /** The message that marking the job done ends with, and its button. */
-function messageFor(job: Partial<Job>): string[] {
+async function messageFor(job: Partial<Job>): Promise<string[]> {
   hold('jobs', [{ id: 'j_1', date: '2026-06-23', status: 'confirmed', ...job }]);
   swipeDone('j_1');
+  await Promise.resolve();
   const [call = []] = [...vi.mocked(toast).mock.calls, ...vi.mocked(toastAction).mock.calls];
   const [message, button] = call;
   return [message, button].filter((text) => text !== undefined);
@@ -40,8 +41,8 @@ test.each<[Partial<Job>, string[]]>([
   [{ ...weekly, seriesAdvanced: true, price: 80 }, ['Job done ✓']],
   [{ status: 'cancelled' }, ['Already cancelled']],
   [{ status: 'paid' }, ['Already paid']],
-])('%j without kilometres: %j', (job, expected) => {
-  expect(messageFor(job)).toEqual(expected);
+])('%j without kilometres: %j', async (job, expected) => {
+  expect(await messageFor(job)).toEqual(expected);
 });
 
 test.each<[Partial<Job>, Partial<Trip> | null, string[]]>([
@@ -49,24 +50,25 @@ test.each<[Partial<Job>, Partial<Trip> | null, string[]]>([
   [{ address: '2 Bay St' }, null, ['Job done ✓', 'Add KM?']],
   [{ price: 80 }, null, ['Job done ✓', 'Add KM?']],
   [{}, null, ['Job done ✓ — nothing to invoice', 'Add price?']],
-])('%j with a drive of %j: %j', (job, trip, expected) => {
+  [{ address: '2 Bay St', price: 80, assignedTo: 'sam' }, null, ['Job done ✓']],
+])('%j with a drive of %j: %j', async (job, trip, expected) => {
   vi.mocked(kmLogged).mockReturnValue(true);
-  vi.mocked(autoKmForJob).mockImplementation((_job, done) => done(trip as Trip | null));
-  expect(messageFor(job)).toEqual(expected);
+  vi.mocked(autoKmForJob).mockResolvedValue(trip as Trip | null);
+  expect(await messageFor(job)).toEqual(expected);
 });
 
-test('a drive that was logged by hand is not logged again', () => {
+test('a drive that was logged by hand is not logged again', async () => {
   vi.mocked(kmLogged).mockReturnValue(true);
   vi.mocked(isJobKmTicked).mockReturnValue(true);
-  expect(messageFor({ address: '2 Bay St' })).toEqual(['Job done ✓ (KM already logged)']);
+  expect(await messageFor({ address: '2 Bay St' })).toEqual(['Job done ✓ (KM already logged)']);
   expect(autoKmForJob).not.toHaveBeenCalled();
 });
 
-test('a planned trip is done as a trip, and a job that is closed stays as it was', () => {
+test('a planned trip is done as a trip, and a job that is closed stays as it was', async () => {
   hold('kms', [{ id: 'k_1', scheduled: true }]);
   swipeDone('k_1');
   expect(swipeTripDone).toHaveBeenCalledExactlyOnceWith('k_1');
 
-  messageFor({ status: 'invoiced' });
+  await messageFor({ status: 'invoiced' });
   expect(lists.jobs).toMatchObject([{ status: 'invoiced' }]);
 });

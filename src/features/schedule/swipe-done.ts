@@ -2,7 +2,7 @@
 import { fmtShort, kmDayOf, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { isClosed } from '#core/job-statuses';
-import type { Job, SeriesFrequency, Trip } from '#core/types';
+import type { Job, SeriesFrequency } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
@@ -55,33 +55,34 @@ export function swipeDone(id: string): void {
 function tellDone(job: Job): void {
   const next = nextVisit(job);
   const kmDay = kmDayOf(job) || todayStr();
-  if (kmLogged() && job.address) {
-    logDrive(job, kmDay, next);
+  // A crew member's work is no drive of the owner's vehicle, but the day may wait for it.
+  const isOwn = kmLogged() && !job.assignedTo;
+  if (!isOwn) autoLogKmHomeIfDayFinished(kmDay);
+  if (isOwn && job.address) {
+    void logDrive(job, kmDay, next);
   } else if (!accountOf(job).pieces.length) {
     const message = `Job done ✓${next || ' — nothing to invoice'}`;
     toastAction(message, 'Add price?', () => editJob(job.id));
-  } else if (kmLogged()) {
+  } else if (isOwn) {
     toastAction(`Job done ✓${next}`, 'Add KM?', () => newKmForJob(job, kmDay));
   } else {
     toast(`Job done ✓${next}`);
   }
 }
 
-function logDrive(job: Job, day: string, next: string): void {
+async function logDrive(job: Job, day: string, next: string): Promise<void> {
   if (isJobKmTicked(job.id, day)) {
     toast(`Job done ✓ (KM already logged)${next}`);
     autoLogKmHomeIfDayFinished(day);
     return;
   }
-  const tell = (trip: Trip | null) => {
-    if (!trip) {
-      toastAction(`Job done ✓${next}`, 'Add KM?', () => newKmForJob(job, day));
-      return;
-    }
-    toastAction(`Job done ✓ ${trip.km} km logged${next}`, 'Edit KM', () => editKm(trip.id));
-    autoLogKmHomeIfDayFinished(day);
-  };
-  autoKmForJob(job, tell, day);
+  const trip = await autoKmForJob(job, day);
+  if (!trip) {
+    toastAction(`Job done ✓${next}`, 'Add KM?', () => newKmForJob(job, day));
+    return;
+  }
+  toastAction(`Job done ✓ ${trip.km} km logged${next}`, 'Edit KM', () => editKm(trip.id));
+  autoLogKmHomeIfDayFinished(day);
 }
 
 function nextVisit({ date, seriesId, seriesFreq, seriesAdvanced }: Job): string {

@@ -9,6 +9,7 @@ import {
   isScheduledVisit,
   jobOccursOnDay,
   todayStr,
+  UNTIMED,
   weekdayOf,
 } from '#core/days';
 import { keepsItsPlace } from '#core/job-statuses';
@@ -19,9 +20,6 @@ import { lists } from '#data/lists';
 /** How far the timeline reaches, in days before and after today. */
 export const TL_BACK = 14;
 export const TL_FWD = 30;
-
-/** Later than every time of day: what has none comes last. */
-const UNTIMED = '99:99';
 
 export function tlDates(today = todayStr()): string[] {
   return Array.from({ length: TL_BACK + 1 + TL_FWD }, (_, at) => addDays(today, at - TL_BACK));

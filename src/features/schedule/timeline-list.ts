@@ -4,8 +4,9 @@ import type { Doc, Job, Trip } from '#core/types';
 import { derived } from '#data/derived';
 import { lists } from '#data/lists';
 import { unknownBusiness } from '#features/account/business-loading';
+import { isHomeKmLogged, vehiclesOut } from '#features/travel/day-drives';
 import { logKmHome } from '#features/travel/trip-home';
-import { isHomeKmLogged, kmLogged, tripsOfDay, tripsOnDate } from '#features/travel/trips';
+import { kmLogged, tripsOfDay, tripsOnDate } from '#features/travel/trips';
 import { ICO } from '#ui/icons';
 import { drawRecord } from '#ui/odd-records';
 import { html, nothing, repeat, type TemplateResult } from '#ui/paint';
@@ -111,10 +112,12 @@ function dayItems({ day, jobs, visits, trips }: Day): DayItem[] {
   ].sort((a, b) => byTime(a.time, b.time));
 }
 
+/** While a vehicle is out or may still go out; afterwards the button says that the trip is logged. */
 function offersTripHome({ day, jobs, visits }: Day, today: string): boolean {
   if (!kmLogged()) return false;
-  const drove = jobs.some((job) => job.address) || visits.some((visit) => visit.siteAddress);
-  return drove && (day === today || tripsOfDay(day).some((trip) => trip.cardLogged));
+  if (isHomeKmLogged(day)) return tripsOfDay(day).some((trip) => trip.homeReturn);
+  const hasStops = jobs.some((job) => job.address) || visits.some((visit) => visit.siteAddress);
+  return (hasStops && day === today) || vehiclesOut(day).length > 0;
 }
 
 function tripHome(day: string, isToday: boolean): TemplateResult {

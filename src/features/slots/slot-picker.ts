@@ -101,6 +101,8 @@ export function openSlotPicker(options: SlotPickerOptions): void {
     openDays: new Set(),
   };
   _slotCtx = context;
+  // Fresh fields: a time that was typed for the last booking would be taken for a free one.
+  paint('slot-list', nothing);
   renderSlotPicker();
   openScreen('m-slotpick');
   element('slot-list').scrollTop = 0;

@@ -90,8 +90,8 @@ test.each<[string, Partial<OdometerReading>, Partial<Trip>[], unknown[]]>([
 
 test('trips chain as they were driven: by the time of their job, the way home last', () => {
   hold('jobs', [
-    { id: 'early', time: '08:00' },
-    { id: 'late', time: '13:00' },
+    { id: 'early', date: DAY, time: '08:00' },
+    { id: 'late', date: DAY, time: '13:00' },
   ]);
   aDay(
     { start: 100 },

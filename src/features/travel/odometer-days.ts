@@ -3,40 +3,17 @@
  * the rest of a day, and a day with both readings gives the one distance that nobody knows. What is
  * worked out here is marked and follows when the day changes; what somebody typed stays.
  */
-import { byText } from '#core/text';
 import type { OdometerReading, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
 import { toast } from '#ui/message-bar';
+import { drivenTrips } from './day-drives';
 import { _odoId, type DayReading } from './odometer-readings';
-import { countedKm, isBooked, lacksKm, tripsOfDay, wayOf } from './trips';
+import { countedKm, lacksKm, wayOf } from './trips';
 import { _activeVehicleId, _kmVehId, DEFAULT_VEHICLE_ID } from './vehicles';
 
-/** The best-known time of day of a trip. */
-export function _kmDriveTime(trip: Trip): string | undefined {
-  if (trip.homeReturn) return '23:59';
-  if (trip.scheduled) return trip.time || undefined;
-  return find('jobs', trip.jobId)?.time || find('docs', trip.docId)?.visitTime || undefined;
-}
-
-/** Trips without a time keep their place after the ones that they were logged after. */
-function _kmDriveOrder(trips: readonly Trip[]): Trip[] {
-  let time = '00:00';
-  return trips
-    .map((trip) => ({ trip, time: (time = _kmDriveTime(trip) ?? time) }))
-    .sort((a, b) => byText(a.time, b.time))
-    .map(({ trip }) => trip);
-}
-
-/** A vehicle's trips of a day as they were driven, the same on every device. */
-export function drivenTrips(date: string, vehicleId: string): Trip[] {
-  const trips = tripsOfDay(date).filter((trip) => _kmVehId(trip) === vehicleId && !isBooked(trip));
-  return _kmDriveOrder(trips.sort(asLogged));
-}
-
-function asLogged(a: Trip, b: Trip): number {
-  return (a.loggedAt ?? 0) - (b.loggedAt ?? 0) || byText(a.id, b.id);
-}
+/** Nobody drives that far in a day: a reading is mistyped. */
+export const FARTHEST_KM = 1000;
 
 /** Works out what the day's reading and distances tell, and stores what is new. */
 export function reconcileDayOdo(date: string, vehicleId = _activeVehicleId()): void {
@@ -62,7 +39,8 @@ function _odoFillGap(trips: readonly Trip[], { start, end }: DayReading): Trip[]
   const [trip] = unmeasured;
   if (!trip || unmeasured.length > 1 || start == null || end == null) return null;
   const others = trips.reduce((sum, other) => (other === trip ? sum : sum + countedKm(other)), 0);
-  const gap = end > start ? Math.round((end - start - others) * 10) / 10 : 0;
+  const isPlausible = end > start && end - start < FARTHEST_KM;
+  const gap = isPlausible ? Math.round((end - start - others) * 10) / 10 : 0;
   if (gap > 0 ? gap === trip.totalKm : lacksKm(trip)) return null;
   const filled: Trip =
     gap > 0

@@ -3,9 +3,11 @@ import { addDays, todayStr } from '#core/days';
 import type { Trip } from '#core/types';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
+import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { openM } from '#ui/screens';
 import { logDiscrepancyAsPersonal, submitOdometerReading } from './odometer';
+import { reconcileDayOdo } from './odometer-days';
 import { getOdoReadings, setOdoReading } from './odometer-readings';
 
 vi.mock('#ui/screens', () => ({ openM: vi.fn(), closeM: vi.fn() }));
@@ -19,7 +21,7 @@ const today = todayStr();
 const yesterday = addDays(today, -1);
 
 beforeEach(() => {
-  vi.clearAllMocks();
+  vi.resetAllMocks();
   forgetLists('vlm_');
 });
 
@@ -33,16 +35,16 @@ function droveYesterday(...trips: Partial<Trip>[]): void {
 const sixty: Partial<Trip> = { km: 60, totalKm: 60 };
 const flagged: Partial<Trip> = { km: 0, totalKm: 0, needsKm: true };
 
-test.each(['', 'abc', '0', -5])('%o is no odometer reading', (text) => {
-  expect(submitOdometerReading(text)).toBe(false);
+test.each(['', 'abc', '0', -5])('%o is no odometer reading', async (text) => {
+  expect(await submitOdometerReading(text)).toBe(false);
   expect(lists.odo).toEqual([]);
 });
 
-test('a reading starts today, closes yesterday and leaves older days alone', () => {
+test('a reading starts today, closes yesterday and leaves older days alone', async () => {
   setOdoReading('v1', addDays(today, -5), 40_000, null);
   setOdoReading('v1', yesterday, 45_000, null);
   droveYesterday(sixty);
-  expect(submitOdometerReading('45100.4')).toBe(45_100);
+  expect(await submitOdometerReading('45100.4')).toBe(45_100);
   expect(getOdoReadings('v1')).toEqual({
     [addDays(today, -5)]: { start: 40_000 },
     [yesterday]: { start: 45_000, end: 45_100 },
@@ -58,41 +60,62 @@ test.each<[string, Partial<Trip>[], object]>([
   ['its few missing km are rounding', [{ km: 96, totalKm: 96 }], { totalKm: 96 }],
   ['they belong to the trip without a distance', [flagged, sixty], { totalKm: 40 }],
   ['two trips still need theirs', [flagged, flagged], flagged],
-])('nobody is asked about yesterday when %s', (_why, trips, first) => {
+])('nobody is asked about yesterday when %s', async (_why, trips, first) => {
   setOdoReading('v1', yesterday, 45_000, null);
   droveYesterday(...trips);
-  submitOdometerReading(45_100);
+  await submitOdometerReading(45_100);
   expect(openM).not.toHaveBeenCalled();
   expect(lists.kms[0]).toMatchObject(first);
 });
 
-test('without a reading yesterday is worked out from its trips, unless one has no distance', () => {
+test('without a reading yesterday is worked out from its trips, unless one has no distance', async () => {
   droveYesterday(sixty, flagged);
-  submitOdometerReading(45_100);
+  await submitOdometerReading(45_100);
   expect(getOdoReadings('v1')[yesterday]).toBeUndefined();
   expect(toast).toHaveBeenCalledWith(
     'Yesterday has 1 trip with no km — add the distance and the odometer will sort itself out.',
   );
   droveYesterday(sixty);
-  submitOdometerReading(45_100);
+  await submitOdometerReading(45_100);
   expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_040, end: 45_100 });
 });
 
-test('a reading that is given again also puts yesterday and its trips right', () => {
+test('a reading that is given again also puts yesterday and its trips right', async () => {
   droveYesterday(sixty);
-  submitOdometerReading(54_100);
-  submitOdometerReading(45_100);
+  await submitOdometerReading(45_900);
+  await submitOdometerReading(45_100);
   expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_040, end: 45_100 });
   expect(lists.kms).toMatchObject([{ odoStart: 45_040, odoEnd: 45_100 }]);
 
   setOdoReading('v1', yesterday, 45_000, 45_070);
-  submitOdometerReading(45_200);
+  await submitOdometerReading(45_200);
   expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_000, end: 45_070 });
+});
 
-  // A slip of the thumb closes no day before it began.
-  setOdoReading('v1', yesterday, 45_000, null);
-  submitOdometerReading(4_510);
-  expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_000 });
-  submitOdometerReading(45_100);
-  expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_000, end: 45_100 });
+test.each([4_510, 451_000])(
+  '%i after 45,000 only counts when somebody says so',
+  async (reading) => {
+    setOdoReading('v1', yesterday, 45_000, null);
+    droveYesterday(sixty);
+    expect(await submitOdometerReading(reading)).toBe(false);
+    expect(getOdoReadings('v1')).toEqual({ [yesterday]: { start: 45_000 } });
+    vi.mocked(ask).mockResolvedValue(true);
+    expect(await submitOdometerReading(reading)).toBe(reading);
+    expect(getOdoReadings('v1')[today]).toEqual({ start: reading });
+    expect(openM).not.toHaveBeenCalled();
+  },
+);
+
+test('the right reading puts right a day that began with a mistyped one', async () => {
+  setOdoReading('v1', yesterday, 2005, null);
+  droveYesterday(sixty, flagged);
+  reconcileDayOdo(yesterday, 'v1');
+  vi.mocked(ask).mockResolvedValue(true);
+  await submitOdometerReading(20_100);
+  expect(lists.kms[1]).toMatchObject(flagged);
+  droveYesterday(sixty);
+  await submitOdometerReading(20_110);
+  expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 20_050, end: 20_110 });
+  expect(lists.kms).toMatchObject([{ odoStart: 20_050, odoEnd: 20_110 }]);
+  expect(openM).not.toHaveBeenCalled();
 });

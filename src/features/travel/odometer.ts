@@ -1,22 +1,25 @@
 /** Asks once a day, on phones, for the odometer: the tax logbook wants it, and it shows missed km. */
 import { addDays, fmtDate, todayStr } from '#core/days';
-import { counted } from '#core/text';
+import { byText, counted } from '#core/text';
 import type { OdometerReading } from '#core/types';
 import { _isDemoMode } from '#data/mode';
+import { lists } from '#data/lists';
 import { put } from '#data/records';
 import { readText, writeText } from '#data/storage';
 import { IS_WEB_APP } from '#platform/browser-adapter';
 import { _openExternal } from '#platform/outside-links';
 import { ICO } from '#ui/icons';
+import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
-import { drivenTrips, reconcileDayOdo } from './odometer-days';
+import { drivenTrips } from './day-drives';
+import { FARTHEST_KM, reconcileDayOdo } from './odometer-days';
 import { odoReading, setOdoReading } from './odometer-readings';
 import { driveId } from './trip-distances';
 import { countedKm, kmLogged, lacksKm } from './trips';
-import { _activeVehicleId, _multiVehicle, vehLabelForId } from './vehicles';
+import { _activeVehicleId, _multiVehicle, DEFAULT_VEHICLE_ID, vehLabelForId } from './vehicles';
 
 const PROMPT = 'odo-prompt';
 const GAP_PROMPT = 'm-odogap';
@@ -41,7 +44,7 @@ export function odometerScreens(): TemplateResult {
 
 function promptDialog(): TemplateResult {
   const onKey = (event: KeyboardEvent) => {
-    if (event.key === 'Enter') submitOdometerReading();
+    if (event.key === 'Enter') void submitOdometerReading();
   };
   return modal({
     id: PROMPT,
@@ -139,7 +142,7 @@ function runPendingNav(): void {
  * Records what the odometer shows now as the start of today's driving and, where that is open, as
  * the end of yesterday's. Answers the reading in whole km, or false for what isn't one.
  */
-export function submitOdometerReading(given?: number | string): number | false {
+export async function submitOdometerReading(given?: number | string): Promise<number | false> {
   const text = String(given ?? control('odo-reading').value).trim();
   const reading = Math.round(Number(text));
   if (!text || !(reading > 0)) {
@@ -147,6 +150,7 @@ export function submitOdometerReading(given?: number | string): number | false {
     return false;
   }
   const vehicleId = _activeVehicleId();
+  if (!(await isMeant(reading, vehicleId))) return false;
   const today = todayStr();
   const yesterday = addDays(today, -1);
   const corrected = odoReading(vehicleId, today)?.start;
@@ -164,6 +168,30 @@ export function submitOdometerReading(given?: number | string): number | false {
   return reading;
 }
 
+/** A digit too many or too few would turn up as thousands of km that nobody has driven. */
+async function isMeant(reading: number, vehicleId: string): Promise<boolean> {
+  const last = lastReading(vehicleId);
+  if (!last || (reading >= last.km && reading - last.km < FARTHEST_KM)) return true;
+  const [was, is] = [last.km, reading].map((km) => km.toLocaleString('en-AU'));
+  return ask(`The last reading was ${was} km, on ${fmtDate(last.date)}. Is ${is} km right?`, {
+    yes: 'Yes, save it',
+    no: 'Change it',
+  });
+}
+
+/** The latest from before today that somebody has read; today's own may be what is put right. */
+function lastReading(vehicleId: string): { date: string; km: number } | undefined {
+  const today = todayStr();
+  const todays = odoReading(vehicleId, today)?.start;
+  return lists.odo
+    .filter(({ vid }) => (vid || DEFAULT_VEHICLE_ID) === vehicleId)
+    .flatMap(({ date = '', start, end, startFound }) => {
+      const km = end != null && end !== todays ? end : startFound ? undefined : start;
+      return date < today && km != null ? { date, km } : [];
+    })
+    .toSorted((one, other) => byText(other.date, one.date))[0];
+}
+
 /**
  * Ends a day with the reading of the morning after; `corrected` is what that was before, if this
  * one puts it right. Answers the day's reading when it has changed.
@@ -179,7 +207,9 @@ function closeDay(
   // One of the two is mistyped, and nobody has driven backwards: the next reading closes the day.
   if (stored?.start && !stored.startFound && end < stored.start) return undefined;
   let start = stored?.start;
-  if (!stored || stored.startFound) {
+  // Somebody has just said that the end is right, so a start that far away isn't.
+  const isOpen = !stored || stored.startFound || end - (start ?? end) >= FARTHEST_KM;
+  if (isOpen) {
     const trips = drivenTrips(date, vehicleId);
     const driven = Math.round(trips.reduce((sum, trip) => sum + countedKm(trip), 0));
     const unmeasured = trips.filter(lacksKm).length;
@@ -192,7 +222,7 @@ function closeDay(
     start = end - driven;
     toast('Yesterday odometer estimated from trip data');
   }
-  setOdoReading(vehicleId, date, start, end, !stored || stored.startFound);
+  setOdoReading(vehicleId, date, start, end, isOpen);
   return odoReading(vehicleId, date);
 }
 
@@ -209,7 +239,7 @@ function checkOdometerDiscrepancy(
   if (trips.some(lacksKm)) return;
   const logged = trips.reduce((sum, trip) => sum + countedKm(trip), 0);
   const km = Math.round(end - start - logged);
-  if (km < WORTH_ASKING_KM) return;
+  if (km < WORTH_ASKING_KM || km >= FARTHEST_KM) return;
   gap = { date, vehicleId, km };
   paint(
     'odo-gap-text',

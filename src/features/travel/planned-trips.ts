@@ -3,12 +3,10 @@ import type { Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { change, find, seedNext } from '#data/records';
 import { nextSeriesDate } from '#features/jobs/job-series';
-import { googleDayLeg } from '#features/places/road-routing';
 import { renderWeek } from '#features/schedule/schedule';
 import { toast } from '#ui/message-bar';
-import { _prevStopAddr } from './day-stops';
-import { reconcileDayOdo } from './odometer-days';
-import { placeLabel, roadKm } from './trip-distances';
+import { originOf } from './day-drives';
+import { logging, measured, placeLabel, settleDay } from './trip-distances';
 import { autoLogKmHomeIfDayFinished } from './trip-home';
 import { wayOf } from './trips';
 import { _kmVehId } from './vehicles';
@@ -22,47 +20,36 @@ export function swipeTripDone(tripId: string): void {
     if (trip) toast('Already done');
     return;
   }
-  realizeTrip(tripId);
+  void realizeTrip(tripId);
 }
 
 /** Logs a planned trip with its distance, or waiting for it. */
-export function realizeTrip(tripId: string, done?: (trip: Trip | null) => void): void {
+export async function realizeTrip(tripId: string): Promise<void> {
   const planned = find('kms', tripId);
-  if (!planned) {
-    done?.(null);
-    return;
-  }
-  const { date = '', time } = planned;
-  const vehicleId = _kmVehId(planned);
-  googleDayLeg(date, tripId, vehicleId, (leg, code) => {
-    const from = placeLabel(_prevStopAddr(date, time, tripId, vehicleId));
-    const trip = change('kms', tripId, {
-      status: 'done',
-      cardLogged: true,
-      from,
-      loggedAt: Date.now(),
-      ...(leg
-        ? roadKm(leg.km, planned.isReturn)
-        : { km: 0, totalKm: 0, needsKm: true, kmFailure: code || 'ROUTE_FAILED' }),
-    });
-    // It may have been deleted while its way was measured.
-    if (!trip) {
-      done?.(null);
-      return;
-    }
-    advanceTripSeries(trip);
-    if (leg) {
-      reconcileDayOdo(date, vehicleId);
-      toast(`${leg.km}km logged (${wayOf(trip)})`);
-    } else {
-      toast(
-        'Trip marked done — couldn’t work out the km yet. Add it in the KM log when you’re in signal.',
-      );
-    }
-    // It may have been the last thing that the day waited for.
-    autoLogKmHomeIfDayFinished(date);
-    done?.(trip);
+  if (!planned) return;
+  const { date = '' } = planned;
+  await logging(date, () => logPlanned(planned));
+  // It may have been the last thing that the day waited for.
+  autoLogKmHomeIfDayFinished(date);
+}
+
+async function logPlanned(planned: Trip): Promise<void> {
+  const road = await measured(planned);
+  const trip = change('kms', planned.id, {
+    status: 'done',
+    cardLogged: true,
+    loggedAt: Date.now(),
+    ...road,
   });
+  // It may have been deleted while its way was measured.
+  if (!trip) return;
+  advanceTripSeries(trip);
+  settleDay(trip);
+  toast(
+    road.needsKm
+      ? 'Trip marked done — couldn’t work out the km yet. Add it in the KM log when you’re in signal.'
+      : `${trip.km}km logged (${wayOf(trip)})`,
+  );
 }
 
 /** Books the next trip of a series, once for each that was driven and on whichever device. */
@@ -74,15 +61,12 @@ function advanceTripSeries(trip: Trip): void {
   const isTaken = lists.kms.some((other) => other.seriesId === seriesId && other.date === next);
   if (!next || isTaken) return;
   const vehicleId = _kmVehId(trip);
-  const startsElsewhere = trip.from !== 'Home' && !_prevStopAddr(next, time, undefined, vehicleId);
-  seedNext('kms', {
+  const booked: Trip = {
     id: `t_${seriesId}_${next}`,
     scheduled: true,
     status: 'booked',
     date: next,
     time,
-    from: startsElsewhere ? trip.from : 'Home',
-    fromFull: trip.fromFull,
     to: trip.to,
     toFull: trip.toFull,
     purpose: trip.purpose,
@@ -96,5 +80,7 @@ function advanceTripSeries(trip: Trip): void {
     km: 0,
     totalKm: 0,
     cardLogged: false,
-  });
+  };
+  const from = originOf(booked).from;
+  seedNext('kms', { ...booked, from: placeLabel(from), fromFull: from });
 }

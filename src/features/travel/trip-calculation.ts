@@ -3,7 +3,7 @@ import { googleRouteBetween } from '#features/places/road-routing';
 import { routeTrouble } from '#features/places/route-service';
 import { toast } from '#ui/message-bar';
 import { control, paint } from '#ui/paint';
-import { _dayStops, _prevStopAddr } from './day-stops';
+import { drivesOf } from './day-drives';
 import { tripDraft } from './trip-draft';
 import { tripFormNow } from './trip-form';
 import { addressMeant, type KnownPlace, type TripForm } from './trip-record';
@@ -40,9 +40,8 @@ export function calcKmAuto(): void {
   }
   const { shown } = tripDraft;
   showState('Calculating...', 'Calculating Google road route...');
-  const places = knownPlaces(form);
-  const [from, to] = [form.from, form.to].map((text) => addressMeant(text, places));
-  googleRouteBetween(from!, to!, (leg, code) => {
+  const [from, to] = wholeAddresses(form);
+  googleRouteBetween(from, to, (leg, code) => {
     // The form may be open on another trip by now, or hold another place.
     const { from: fromNow, to: toNow } = tripFormNow();
     if (tripDraft.shown !== shown || fromNow !== form.from || toNow !== form.to) return;
@@ -59,16 +58,20 @@ export function calcKmAuto(): void {
   });
 }
 
+/** Where the trip in the form begins and ends. */
+export function wholeAddresses(form: TripForm): [from: string, to: string] {
+  const places = knownPlaces(form);
+  return [addressMeant(form.from, places), addressMeant(form.to, places)];
+}
+
 /** The places whose labels the app writes into the form, the trip's own first. */
 function knownPlaces({ date, vehicleId }: TripForm): KnownPlace[] {
   const { trip, drive } = tripDraft;
-  const stopId = trip?.jobId || trip?.docId;
   return [
     { label: trip?.to, address: trip?.toFull },
     { address: drive?.toFull },
     { label: trip?.from, address: trip?.fromFull },
-    { address: stopId && _prevStopAddr(date, '', stopId, vehicleId) },
-    ..._dayStops(date, vehicleId).map(({ addr }) => ({ address: addr })),
+    ...drivesOf(date, vehicleId).map(({ to }) => ({ address: to })),
     ...tripsOfDay(date).map(({ to, toFull }) => ({ label: to, address: toFull })),
   ];
 }

@@ -1,14 +1,21 @@
-/** How automatic trips get into the logbook: with their distance on the road, or waiting for it. */
-import { freshId } from '#core/records';
+/**
+ * How drives get their distance on the road: from where the day's chain has them begin. When a day
+ * changes, the distances that the app has measured follow; what somebody typed stays.
+ */
+import type { Drive } from '#core/day-chain';
+import { addDays, todayStr } from '#core/days';
+import { freshId, grouped } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
-import { change, find, put, putShared } from '#data/records';
-import type { RouteLeg } from '#features/places/route-cache';
-import { googleRouteErrorMessage } from '#features/places/route-service';
+import { lists } from '#data/lists';
+import { amend, change, find, put, putShared } from '#data/records';
+import { googleDayLeg } from '#features/places/road-routing';
+import { codeOf, googleRouteErrorMessage } from '#features/places/route-service';
 import { toast } from '#ui/message-bar';
+import { drivesOf, drivesWith, placeInDay } from './day-drives';
 import { reconcileDayOdo } from './odometer-days';
+import { kmLogged, lacksKm, wayOf } from './trips';
 import { _kmVehId } from './vehicles';
-import { lacksKm, wayOf } from './trips';
 
 /** Trips that were deleted here: their delete would also take a later one with the same id. */
 const deletedIds = new Set<string>();
@@ -32,7 +39,7 @@ export function placeLabel(address: string | null | undefined): string {
 }
 
 /** What a distance from the route function sets. */
-export function roadKm(km: number, isReturn?: boolean): Partial<Trip> {
+function roadKm(km: number, isReturn?: boolean): Partial<Trip> {
   return {
     km,
     totalKm: isReturn ? km * 2 : km,
@@ -43,49 +50,164 @@ export function roadKm(km: number, isReturn?: boolean): Partial<Trip> {
   };
 }
 
-/** Logs a trip with its distance, and answers it. */
-export function addMeasured(trip: Trip, km: number): Trip {
-  const measured = { ...trip, ...roadKm(km, trip.isReturn), loggedAt: Date.now() };
-  put('kms', measured);
-  reconcileDayOdo(trip.date ?? '', _kmVehId(trip));
-  return measured;
+/** What the road sets on a drive, logged already or about to be: its way and distance, or why there's none. */
+export async function measured(trip: Trip): Promise<Partial<Trip>> {
+  const drives = drivesWith(trip);
+  const drive = drives.find((one) => one.trip?.id === trip.id);
+  // The chain leaves personal trips out.
+  if (!drive) return unmeasured('STOP_NOT_FOUND');
+  try {
+    const { km } = await googleDayLeg(drives, drive);
+    return { ...wayFields(trip, drive), ...roadKm(km, trip.isReturn) };
+  } catch (failure) {
+    return { ...wayFields(trip, drive), ...unmeasured(codeOf(failure, 'ROUTE_FAILED')) };
+  }
 }
 
-/** Keeps a trip whose distance can't be had now: it counts for nothing until somebody knows. */
+function wayFields({ toFull }: Trip, { from, to }: Drive): Partial<Trip> {
+  return {
+    from: placeLabel(from),
+    fromFull: from,
+    ...(toFull && { to: placeLabel(to), toFull: to }),
+    measured: { from, to },
+  };
+}
+
+function unmeasured(kmFailure: string): Partial<Trip> {
+  return { km: 0, totalKm: 0, needsKm: true, kmFailure };
+}
+
+/** The drives that are being measured for the logbook, with their days. */
+const underWay = new Map<Promise<unknown>, string>();
+
+/** Runs what measures a drive and logs it. */
+export async function logging<T>(date: string, log: () => Promise<T>): Promise<T> {
+  const logged = log();
+  underWay.set(logged, date);
+  try {
+    return await logged;
+  } finally {
+    underWay.delete(logged);
+  }
+}
+
+/** Waits until no drive of a day is being measured any more. */
+export async function allLogged(date: string): Promise<void> {
+  for (const [logged, day] of underWay) if (day === date) await Promise.allSettled([logged]);
+}
+
+/** Logs a drive with the distance that was measured, and answers it. */
+export function addMeasured(trip: Trip, road: Partial<Trip>): Trip {
+  const logged = { ...trip, ...road, loggedAt: Date.now() };
+  put('kms', logged);
+  settleDay(trip);
+  return logged;
+}
+
+/** Keeps a drive whose distance can't be had now: it counts for nothing until somebody knows. */
 export function _kmSaveUnresolved(
   trip: Trip,
-  code: string | undefined,
-  reason = googleRouteErrorMessage(code),
+  road: Partial<Trip>,
+  reason = googleRouteErrorMessage(road.kmFailure),
 ): Trip {
-  const flagged: Trip = {
-    ...trip,
-    km: 0,
-    totalKm: 0,
-    needsKm: true,
-    kmFailure: code || 'ROUTE_FAILED',
-    loggedAt: Date.now(),
-  };
+  const flagged: Trip = { ...trip, ...road, loggedAt: Date.now() };
   // Another device may have measured the same drive: its distance must win. One that somebody has deleted
   // is logged anew.
   putShared('kms', flagged, flagged);
+  settleDay(trip);
   const why = reason.replace(/\.$/, '') || 'couldn’t work out the distance';
   toast(`Trip saved without the km — ${why}. Tap KM again in signal, or add it in Expenses.`);
   return flagged;
 }
 
-/** A press on the KM button of a flagged trip has brought an answer. */
-export function retryDistance(tripId: string, leg: RouteLeg | null, from: string): void {
-  if (leg) _kmResolve(tripId, leg.km, from);
-  else toast('Google still can’t verify that route — add the distance in Expenses.');
+/** Logs a drive whose places and distance somebody gave, in its place of the day. */
+export function logGiven(trip: Trip, km: number): Trip {
+  const logged = {
+    ...trip,
+    ...roadKm(km, trip.isReturn),
+    after: placeInDay(trip),
+    loggedAt: Date.now(),
+  };
+  put('kms', logged);
+  settleDay(trip);
+  return logged;
 }
 
-/** Fills the distance of a flagged trip in; its label follows, as the way may begin elsewhere now. */
-function _kmResolve(tripId: string, km: number, from: string): void {
-  const before = find('kms', tripId);
+/** A press on the KM button of a trip without a distance asks for it again. */
+export async function _kmResolve(trip: Trip): Promise<void> {
+  const road = await measured(trip);
+  const before = find('kms', trip.id);
   // Somebody may have typed the distance meanwhile.
   if (!before || !lacksKm(before)) return;
-  const trip = change('kms', tripId, { ...roadKm(km, before.isReturn), from });
-  if (!trip) return;
-  reconcileDayOdo(trip.date ?? '', _kmVehId(trip));
-  toast(`${km}km filled in (${wayOf(trip)})`);
+  if (road.needsKm) {
+    toast('Google still can’t verify that route — add the distance in Expenses.');
+    return;
+  }
+  const filled = change('kms', trip.id, road);
+  if (!filled) return;
+  settleDay(filled);
+  toast(`${filled.km}km filled in (${wayOf(filled)})`);
+}
+
+/** Brings the rest of a trip's day into line once the trip was logged, changed or deleted. */
+export function settleDay(trip: Trip): void {
+  const [date, vehicleId] = [trip.date ?? '', _kmVehId(trip)];
+  reconcileDayOdo(date, vehicleId);
+  void measureAnew(date, vehicleId);
+}
+
+/**
+ * Measures the drives that begin elsewhere by now. Without signal each keeps its km until the day's next
+ * answer.
+ */
+async function measureAnew(date: string, vehicleId: string): Promise<void> {
+  const asked = new Set<string>();
+  for (;;) {
+    const drive = drivesOf(date, vehicleId).find(
+      (one) => isOutdated(one) && !asked.has(keyOf(one)),
+    );
+    if (!drive?.trip) return;
+    asked.add(keyOf(drive));
+    const road = await measured(drive.trip);
+    // Answers come late: the day or the trip may have changed again.
+    const now = drivesOf(date, vehicleId).find(({ trip }) => trip?.id === drive.trip!.id);
+    if (road.needsKm || !now?.trip || !isOutdated(now) || keyOf(now) !== keyOf(drive)) continue;
+    amend('kms', now.trip.id, road);
+    reconcileDayOdo(date, vehicleId);
+  }
+}
+
+function keyOf({ trip, from, to }: Drive): string {
+  return JSON.stringify([trip?.id, trip?.isReturn, from, to]);
+}
+
+function isOutdated(drive: Drive): boolean {
+  const { trip } = drive;
+  // The odometer's distance is worked out by itself.
+  if (!trip?.measured || trip.kmMethod === 'odometer') return false;
+  return lacksKm(trip) || isElsewhere(drive);
+}
+
+function isElsewhere({ trip, from, to }: Drive): boolean {
+  const way = trip?.measured;
+  return way !== undefined && (way.from !== from || way.to !== to);
+}
+
+/** For how long devices may have logged without hearing of each other, in days. */
+const APART_DAYS = 7;
+/** What another device's news has had measured anew: what can't be is asked for once. */
+const caughtUp = new Set<string>();
+
+/** Two devices that log on the same day hear of each other's drives later. */
+export function settleRecentDays(): void {
+  if (!kmLogged()) return;
+  const since = addDays(todayStr(), -APART_DAYS);
+  const recent = lists.kms.filter(({ date = '', measured }) => measured && date >= since);
+  for (const [trip] of grouped(recent, (one) => `${one.date} ${_kmVehId(one)}`).values()) {
+    const [date, vehicleId] = [trip!.date!, _kmVehId(trip!)];
+    const news = drivesOf(date, vehicleId).filter(isElsewhere).map(keyOf).join();
+    if (!news || caughtUp.has(news)) continue;
+    caughtUp.add(news);
+    void measureAnew(date, vehicleId);
+  }
 }

@@ -10,7 +10,7 @@ export const tripDraft = {
   /** The trip as it was when the form opened. */
   trip: null as Trip | null,
   /** The job that a new trip was driven to, so that it counts as the drive to it. */
-  drive: null as Pick<Trip, 'jobId' | 'toFull' | 'cardLogged'> | null,
+  drive: null as Pick<Trip, 'jobId' | 'time' | 'toFull' | 'cardLogged'> | null,
   /** What the form held when it opened. */
   shown: null as TripForm | null,
   /** The same as fields of a planned trip: a save writes only what has been changed since. */

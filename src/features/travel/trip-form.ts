@@ -11,8 +11,7 @@ import { resetTripWhen } from '#features/slots/trip-when';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { control, element, paint } from '#ui/paint';
 import { openScreen } from '#ui/screens';
-import { _prevStopAddr } from './day-stops';
-import { drivenTrips } from './odometer-days';
+import { originOf, whereIs } from './day-drives';
 import { resetCalculation } from './trip-calculation';
 import { placeLabel } from './trip-distances';
 import { tripDraft } from './trip-draft';
@@ -36,22 +35,23 @@ const TEXTS = {
 export function newKm(): void {
   if (supervisorFeatureDenied('Kilometre logging')) return;
   // People mostly log where they went on to.
-  const last = drivenTrips(todayStr(), _activeVehicleId()).at(-1);
-  openTripForm('Log Trip', { date: todayStr(), from: last && destinationOf(last) });
+  const date = todayStr();
+  openTripForm('Log Trip', { date, from: whereIs(date, _activeVehicleId()) });
 }
 
 /** Opens the log-trip form filled in for a job. */
 export function newKmForJob(job: Job, date = kmDayOf(job)): void {
   if (supervisorFeatureDenied('Kilometre logging')) return;
   const day = date || todayStr();
-  const { id, time, type, address } = job;
+  const { id, time = '', type, address } = job;
+  const drive = { jobId: id, time, toFull: address, cardLogged: true };
   openTripForm('Log Trip', {
     date: day,
-    from: _prevStopAddr(day, time, id) ?? 'Home',
+    from: originOf({ ...drive, id, date: day, vehicleId: _activeVehicleId() }).from,
     to: streetOf(address),
     purpose: type || customerOf(job) || 'Work',
   });
-  tripDraft.drive = { jobId: id, toFull: address, cardLogged: true };
+  tripDraft.drive = drive;
 }
 
 export function editKm(tripId: string): void {

@@ -1,29 +1,22 @@
-/** The last drive of a day closes its chain: from the last stop that was logged back home. */
+/** The drive that brings a vehicle home closes its day. */
+import { HOME } from '#core/day-chain';
 import { jobOccursOnDay, todayStr } from '#core/days';
 import { isClosed } from '#core/job-statuses';
 import type { Trip } from '#core/types';
-import { HOME_ADDR } from '#data/business';
 import { lists } from '#data/lists';
-import { googleRouteBetween } from '#features/places/road-routing';
+import { find } from '#data/records';
 import { toast } from '#ui/message-bar';
-import { _dayStops } from './day-stops';
+import { drivesOf, isHomeKmLogged, vehiclesOut } from './day-drives';
 import {
   _kmSaveUnresolved,
   addMeasured,
+  allLogged,
   driveId,
-  placeLabel,
-  retryDistance,
+  measured,
+  _kmResolve,
 } from './trip-distances';
-import {
-  destinationOf,
-  isBooked,
-  isVisitKmTicked,
-  kmLogged,
-  lacksKm,
-  tripsOfDay,
-  wayOf,
-} from './trips';
-import { _activeVehicleId, _kmVehId } from './vehicles';
+import { kmLogged, lacksKm, tripsOfDay, wayOf } from './trips';
+import { _activeVehicleId } from './vehicles';
 
 const FAILED = 'Google couldn’t verify the road route';
 
@@ -31,42 +24,53 @@ const FAILED = 'Google couldn’t verify the road route';
 const _homeKmLogging = new Set<string>();
 
 /** Logs the trip home of a day, or fills in the distance of one that has none yet. */
-export function logKmHome(date: string, automatic = false): void {
-  const logged = homeTrip(date);
-  if (logged && !lacksKm(logged)) {
-    toast('Trip home already logged for this day');
-    return;
-  }
+export async function logKmHome(date: string, automatic = false): Promise<void> {
   if (_homeKmLogging.has(date)) return;
-  const vehicleId = logged ? _kmVehId(logged) : _activeVehicleId();
-  const last = lastLink(date, vehicleId);
-  if (!last) {
-    toast('Tap the KM button on a job or visit first to start the chain');
+  _homeKmLogging.add(date);
+  try {
+    // It begins where the last of them ends.
+    await allLogged(date);
+    await logHome(date, automatic);
+  } finally {
+    _homeKmLogging.delete(date);
+  }
+}
+
+async function logHome(date: string, automatic: boolean): Promise<void> {
+  const unmeasured = tripsOfDay(date).find((trip) => trip.homeReturn && lacksKm(trip));
+  const out = vehiclesOut(date);
+  if (unmeasured) {
+    await _kmResolve(unmeasured);
+  } else if (out.length) {
+    // Whoever presses the button means the vehicle in use.
+    for (const id of automatic ? out : out.slice(0, 1)) await logVehicleHome(date, id, automatic);
+  } else {
+    toast(
+      isHomeKmLogged(date)
+        ? 'Trip home already logged for this day'
+        : 'Tap the KM button on a job or visit first to start the chain',
+    );
+  }
+}
+
+async function logVehicleHome(date: string, vehicleId: string, automatic: boolean): Promise<void> {
+  const trip = tripHome(date, vehicleId);
+  const road = await measured(trip);
+  // Another device may have logged it meanwhile.
+  if (!vehiclesOut(date).includes(vehicleId)) return;
+  if (road.needsKm) {
+    _kmSaveUnresolved(trip, road, FAILED);
     return;
   }
-  _homeKmLogging.add(date);
-  googleRouteBetween(destinationOf(last), HOME_ADDR, (leg, code) => {
-    _homeKmLogging.delete(date);
-    if (logged) {
-      retryDistance(logged.id, leg, placeLabel(last.to));
-    } else if (!homeTrip(date)) {
-      const trip = tripHome(date, vehicleId, last);
-      if (!leg) _kmSaveUnresolved(trip, code, FAILED);
-      else tellLogged(addMeasured(trip, leg.km), automatic);
-    }
-  });
+  const logged = addMeasured(trip, road);
+  toast(`${automatic ? 'Day finished ✓ ' : ''}${logged.km}km logged (${wayOf(logged)})`);
 }
 
-function homeTrip(date: string): Trip | undefined {
-  return tripsOfDay(date).find((trip) => trip.homeReturn);
-}
-
-function tripHome(date: string, vehicleId: string, last: Trip): Trip {
+function tripHome(date: string, vehicleId: string): Trip {
   return {
-    id: driveId(date, 'home'),
+    id: driveId(date, `home_${vehicleId}`),
     date,
-    from: placeLabel(last.to),
-    to: 'Home',
+    to: HOME,
     purpose: 'Return home',
     isReturn: false,
     tripType: 'work',
@@ -75,40 +79,22 @@ function tripHome(date: string, vehicleId: string, last: Trip): Trip {
   };
 }
 
-function tellLogged(trip: Trip, automatic: boolean): void {
-  toast(`${automatic ? 'Day finished ✓ ' : ''}${trip.km}km logged (${wayOf(trip)})`);
-}
-
-/** The last logged trip of the day's chain; trips that no stop belongs to any more come first. */
-function lastLink(date: string, vehicleId: string): Trip | undefined {
-  const stops = _dayStops(date, vehicleId).map(({ id }) => id);
-  const place = (trip: Trip) => stops.indexOf(trip.jobId || trip.docId || trip.id);
-  return tripsOfDay(date)
-    .filter((trip) => trip.cardLogged && destinationOf(trip) && _kmVehId(trip) === vehicleId)
-    .sort((a, b) => place(a) - place(b) || (a.loggedAt ?? 0) - (b.loggedAt ?? 0))
-    .at(-1);
-}
-
-/** Logs the trip home once nothing of today is left to drive to; answers whether it did. */
+/** Logs the trip home once nothing of today is left to drive to; answers whether it does. */
 export function autoLogKmHomeIfDayFinished(date: string): boolean {
-  const isOpen = kmLogged() && !homeTrip(date) && !_homeKmLogging.has(date);
-  if (date !== todayStr() || !isOpen || !isDayFinished(date)) return false;
-  if (!lastLink(date, _activeVehicleId())) return false;
-  logKmHome(date, true);
-  return true;
+  const isDue =
+    kmLogged() &&
+    date === todayStr() &&
+    !_homeKmLogging.has(date) &&
+    isDayFinished(date) &&
+    vehiclesOut(date).length > 0;
+  if (isDue) void logKmHome(date, true);
+  return isDue;
 }
 
 function isDayFinished(date: string): boolean {
   const jobs = lists.jobs.filter((job) => !job.seriesHidden && jobOccursOnDay(job, date));
-  return (
-    jobs.length > 0 &&
-    jobs.every(isClosed) &&
-    !_dayStops(date).some(({ id, kind }) =>
-      kind === 'visit' ? !isVisitKmTicked(id, date) : kind === 'trip' && isStillBooked(id, date),
-    )
+  const isAhead = drivesOf(date, _activeVehicleId()).some(
+    ({ id, trip }) => !trip && !find('jobs', id),
   );
-}
-
-function isStillBooked(tripId: string, date: string): boolean {
-  return tripsOfDay(date).some((trip) => trip.id === tripId && isBooked(trip));
+  return jobs.length > 0 && jobs.every(isClosed) && !isAhead;
 }

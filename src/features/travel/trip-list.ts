@@ -6,18 +6,16 @@ import type { Trip } from '#core/types';
 import { paintCards } from '#ui/long-list';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { emptyState } from '#ui/parts';
-import { _kmDriveTime } from './odometer-days';
+import { drivenTrips } from './day-drives';
 import { editKm } from './trip-form';
-import { countedKm, isBooked, lacksKm, wayOf } from './trips';
+import { countedKm, lacksKm, wayOf } from './trips';
 import { _kmVehId, _multiVehicle, vehLabelForId } from './vehicles';
 
 /** Paints the list into `km-list`. Booked trips live on the Schedule. */
 export function renderKmList(trips: readonly Trip[]): void {
-  const driven = trips
-    .filter((trip) => !isBooked(trip))
-    .map((trip) => ({ trip, date: trip.date ?? '', time: _kmDriveTime(trip) ?? '' }))
-    .sort((a, b) => byText(b.date, a.date) || byText(a.time, b.time))
-    .map(({ trip }) => trip);
+  const shown = new Set(trips);
+  const days = [...new Set(trips.map(({ date = '' }) => date))].sort((a, b) => byText(b, a));
+  const driven = days.flatMap((day) => drivenTrips(day).filter((trip) => shown.has(trip)));
   if (driven.length) paintCards('km-list', driven, tripCard);
   else paint('km-list', emptyState('car', 'No trips yet', 'Tap KM on a job, or + Trip.'));
 }

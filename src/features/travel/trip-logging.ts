@@ -5,32 +5,21 @@ import type { Doc, Job, Trip } from '#core/types';
 import { find } from '#data/records';
 import { customerOf } from '#data/names';
 import { editJob } from '#features/jobs/job-form';
-import { googleDayLeg } from '#features/places/road-routing';
-import type { RouteLeg } from '#features/places/route-cache';
 import { geoRecAddr } from '#features/places/travel-estimate';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
-import { _prevStopAddr } from './day-stops';
 import {
   _kmSaveUnresolved,
   addMeasured,
   driveId,
+  logging,
+  measured,
   placeLabel,
-  retryDistance,
+  _kmResolve,
 } from './trip-distances';
 import { autoLogKmHomeIfDayFinished } from './trip-home';
 import { kmLogged, lacksKm, tripsOfDay, wayOf } from './trips';
-import { _activeVehicleId, _kmVehId } from './vehicles';
-
-/** A drive to a stop of the day's chain. */
-interface Drive {
-  readonly stop: 'jobId' | 'docId';
-  readonly id: string;
-  readonly date: string;
-  readonly time: string | undefined;
-  readonly address: string;
-  readonly purpose: string;
-}
+import { _activeVehicleId } from './vehicles';
 
 export function logKmFromCard(jobId: string, date?: string): void {
   const job = find('jobs', jobId);
@@ -41,7 +30,7 @@ export function logKmFromCard(jobId: string, date?: string): void {
     flashField('j-addr');
     return;
   }
-  logOnPress(driveToJob(job, date), 'KMs already logged for this job today');
+  void logOnPress(driveToJob(job, date), 'KMs already logged for this job today');
 }
 
 export function logKmFromVisit(docId: string): void {
@@ -50,121 +39,92 @@ export function logKmFromVisit(docId: string): void {
     toast('Add a site address to this quote first');
     return;
   }
-  logOnPress(driveToVisit(visit), 'KMs already logged for this visit');
+  void logOnPress(driveToVisit(visit), 'KMs already logged for this visit');
 }
 
-function driveToJob(job: Job, date = kmDayOf(job)): Drive {
-  const { id, time, type } = job;
+function driveToJob(job: Job, date = kmDayOf(job)): Trip {
+  const purpose = job.type || customerOf(job) || 'Work';
+  return { ...driveTo(job, date, purpose), jobId: job.id, time: job.time ?? '' };
+}
+
+function driveToVisit(visit: Doc): Trip {
+  const { id, visitDate = '', visitTime = '' } = visit;
+  const purpose = dashed('Quote visit', customerOf(visit));
+  return { ...driveTo(visit, visitDate, purpose), docId: id, time: visitTime };
+}
+
+function driveTo(stop: Job | Doc, date: string, purpose: string): Trip {
+  const address = geoRecAddr(stop);
   return {
-    stop: 'jobId',
-    id,
+    id: driveId(date, stop.id),
     date,
-    time,
-    address: geoRecAddr(job),
-    purpose: type || customerOf(job) || 'Work',
-  };
-}
-
-function driveToVisit(visit: Doc): Drive {
-  const { id, visitDate = '', visitTime } = visit;
-  return {
-    stop: 'docId',
-    id,
-    date: visitDate,
-    time: visitTime,
-    address: geoRecAddr(visit),
-    purpose: dashed('Quote visit', customerOf(visit)),
-  };
-}
-
-/** A second press fills in the distance that the first one couldn't get. */
-function logOnPress(drive: Drive, alreadyLogged: string): void {
-  const { stop, id, date } = drive;
-  const pending = _kmPending(stop, id, date);
-  if (!pending && loggedTrip(drive)) {
-    toast(alreadyLogged);
-    return;
-  }
-  const vehicleId = pending ? _kmVehId(pending) : _activeVehicleId();
-  googleDayLeg(date, id, vehicleId, (leg, code) => {
-    if (pending) {
-      retryDistance(pending.id, leg, originOf(drive, vehicleId));
-    } else if (!loggedTrip(drive)) {
-      const trip = tripOf(drive, vehicleId);
-      if (leg) tellLogged(addMeasured(trip, leg.km));
-      else _kmSaveUnresolved(trip, code);
-      // It may have been the last thing that the day waited for.
-      if (stop === 'docId') autoLogKmHomeIfDayFinished(date);
-    }
-  });
-}
-
-function tellLogged(trip: Trip): void {
-  toast(`${trip.km}km logged (${wayOf(trip)})`);
-}
-
-function loggedTrip({ stop, id, date }: Drive): Trip | undefined {
-  return tripsOfDay(date).find((trip) => trip.cardLogged && trip[stop] === id);
-}
-
-/** The trip to a job or a visit that still has no distance. */
-function _kmPending(stop: 'jobId' | 'docId', id: string, date: string): Trip | undefined {
-  return tripsOfDay(date).find((trip) => trip.cardLogged && lacksKm(trip) && trip[stop] === id);
-}
-
-function originOf({ date, time, id }: Drive, vehicleId: string): string {
-  return placeLabel(_prevStopAddr(date, time, id, vehicleId));
-}
-
-function tripOf(drive: Drive, vehicleId: string): Trip {
-  const { stop, id, date, address, purpose } = drive;
-  return {
-    id: driveId(date, id),
-    date,
-    from: originOf(drive, vehicleId),
     to: placeLabel(address),
     toFull: address,
     purpose,
     isReturn: false,
     tripType: 'work',
-    [stop]: id,
     cardLogged: true,
-    vehicleId,
+    vehicleId: _activeVehicleId(),
   };
+}
+
+/** A second press fills in the distance that the first one couldn't get. */
+async function logOnPress(drive: Trip, alreadyLogged: string): Promise<void> {
+  const { date = '', docId } = drive;
+  const logged = loggedTrip(drive);
+  if (logged && !lacksKm(logged)) {
+    toast(alreadyLogged);
+    return;
+  }
+  await logging(date, () => (logged ? _kmResolve(logged) : logPressed(drive)));
+  // It may have been the last thing that the day waited for.
+  if (docId && !logged) autoLogKmHomeIfDayFinished(date);
+}
+
+async function logPressed(drive: Trip): Promise<void> {
+  const road = await measured(drive);
+  if (loggedTrip(drive)) return;
+  if (road.needsKm) {
+    _kmSaveUnresolved(drive, road);
+    return;
+  }
+  const trip = addMeasured(drive, road);
+  toast(`${trip.km}km logged (${wayOf(trip)})`);
+}
+
+/** The drive to the same job or visit on that day, in whichever vehicle. */
+function loggedTrip({ date = '', jobId, docId }: Trip): Trip | undefined {
+  return tripsOfDay(date).find(
+    (trip) => trip.cardLogged && (jobId ? trip.jobId === jobId : trip.docId === docId),
+  );
 }
 
 /**
  * Logs the drive to a job that was just done; answers null when no distance can be had, and then
  * logs nothing: the caller offers the form.
  */
-export function autoKmForJob(job: Job, done: (trip: Trip | null) => void, date?: string): void {
-  logDone(driveToJob(job, date), done, (trip, leg) => leg && addMeasured(trip, leg.km));
+export async function autoKmForJob(job: Job, date?: string): Promise<Trip | null> {
+  return logDone(job, driveToJob(job, date), () => null);
 }
 
 /** Logs the drive to a job that was saved as done, with its distance or waiting for it. */
-export function autoLogKmForJob(job: Job, done: (trip: Trip | null) => void): void {
+export async function autoLogKmForJob(job: Job): Promise<void> {
   const drive = driveToJob(job);
-  logDone(drive, done, (trip, leg, code) => {
-    const automatic = { ...trip, purpose: `Job: ${drive.purpose}`, autoLogged: true };
-    if (!leg) return _kmSaveUnresolved(automatic, code);
-    const logged = addMeasured(automatic, leg.km);
-    toast(`KM logged: ${leg.km}km (${wayOf(logged)})`);
-    return logged;
-  });
+  const automatic = { ...drive, purpose: `Job: ${drive.purpose}`, autoLogged: true };
+  const trip = await logDone(job, automatic, (road) => _kmSaveUnresolved(automatic, road));
+  if (trip?.autoLogged && !lacksKm(trip)) toast(`KM logged: ${trip.km}km (${wayOf(trip)})`);
 }
 
-function logDone(
-  drive: Drive,
-  done: (trip: Trip | null) => void,
-  keep: (trip: Trip, leg: RouteLeg | null, code?: string) => Trip | null,
-): void {
-  if (!kmLogged() || !drive.address) {
-    done(null);
-    return;
-  }
-  const vehicleId = _activeVehicleId();
-  googleDayLeg(drive.date, drive.id, vehicleId, (leg, code) => {
+/** What a crew member has done is no drive of the owner's vehicle. */
+async function logDone(
+  job: Job,
+  drive: Trip,
+  keep: (road: Partial<Trip>) => Trip | null,
+): Promise<Trip | null> {
+  if (!kmLogged() || !drive.toFull || job.assignedTo) return null;
+  return logging(drive.date ?? '', async () => {
+    const road = await measured(drive);
     // Its KM button may have been pressed meanwhile.
-    done(loggedTrip(drive) ?? keep(tripOf(drive, vehicleId), leg, code));
+    return loggedTrip(drive) ?? (road.needsKm ? keep(road) : addMeasured(drive, road));
   });
 }

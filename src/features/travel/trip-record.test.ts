@@ -59,7 +59,7 @@ test.each<[string, Partial<TripForm>, Partial<Trip>]>([
   [
     'takes a new distance',
     { km: '14' },
-    { km: 14, totalKm: 14, kmMethod: undefined, kmCalculatedAt: undefined },
+    { km: 14, totalKm: 14, kmMethod: undefined, measured: undefined },
   ],
   [
     'takes an odometer that was read',
@@ -72,11 +72,22 @@ test.each<[string, Partial<TripForm>, Partial<Trip>]>([
     { to: 'Depot', toFull: undefined },
   ],
   ['doubles a distance both ways', { isReturn: true }, { isReturn: true, totalKm: 24.6 }],
+  ['measures no way from where somebody typed', { from: 'Depot' }, { measured: undefined }],
 ])('an edit %s', (_what, typed, expected) => {
   const fields = loggedFields({ ...shown, ...typed }, shown, stored)!;
   expect(fields).toMatchObject(expected);
   expect(Object.keys(fields)).toEqual(expect.arrayContaining(Object.keys(expected)));
   if (!('km' in expected)) expect(fields).not.toHaveProperty('km');
+});
+
+test('an odometer that was read tells the whole way, also when it becomes one there and back', () => {
+  const read: Trip = { id: 'k_1', km: 48, totalKm: 48, odoStart: 45_230, odoEnd: 45_278 };
+  const open: TripForm = { ...BLANK, km: '48', odoStart: '45230', odoEnd: '45278' };
+  const bothWays = loggedFields({ ...open, isReturn: true }, open, read);
+  expect(bothWays).toMatchObject({ km: 24, totalKm: 48 });
+  const shownAs: TripForm = { ...open, isReturn: true, km: '24' };
+  const back = loggedFields({ ...shownAs, isReturn: false }, shownAs, { ...read, ...bothWays });
+  expect(back).toMatchObject({ km: 48, totalKm: 48 });
 });
 
 test('a trip without a distance is not saved before it has one', () => {

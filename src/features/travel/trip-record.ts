@@ -43,7 +43,7 @@ export function loggedFields(form: TripForm, shown: TripForm, trip?: Trip): Part
     PLAIN_FIELDS.filter(isChanged).map((field) => [field, form[field]]),
   );
   // The whole address belongs to the text that it stood behind.
-  if (form.from !== shown.from) fields.fromFull = undefined;
+  if (form.from !== shown.from) Object.assign(fields, { fromFull: undefined, measured: undefined });
   if (form.to !== shown.to) fields.toFull = undefined;
   if (isChanged('odoStart')) {
     fields.odoStart = toNumber(form.odoStart) || null;
@@ -53,6 +53,9 @@ export function loggedFields(form: TripForm, shown: TripForm, trip?: Trip): Part
     fields.odoEnd = toNumber(form.odoEnd) || null;
     fields.odoEndFound = undefined;
   }
+  if (isRead(form, shown, trip)) {
+    Object.assign(fields, { odoStartFound: undefined, odoEndFound: undefined });
+  }
   if (km !== trip?.km) {
     Object.assign(fields, {
       km,
@@ -60,6 +63,7 @@ export function loggedFields(form: TripForm, shown: TripForm, trip?: Trip): Part
       kmFailure: undefined,
       kmMethod: undefined,
       kmCalculatedAt: undefined,
+      measured: undefined,
     } satisfies Partial<Trip>);
   }
   if (km !== trip?.km || isChanged('isReturn')) fields.totalKm = form.isReturn ? km * 2 : km;
@@ -71,10 +75,20 @@ export function loggedFields(form: TripForm, shown: TripForm, trip?: Trip): Part
  * out from the distance, in whole km, and must not change it.
  */
 function distance(form: TripForm, shown: TripForm, trip: Trip | undefined): number {
-  const driven = toNumber(form.odoEnd) - toNumber(form.odoStart);
-  const wasRead = form.odoStart !== shown.odoStart || form.odoEnd !== shown.odoEnd;
-  if (wasRead && toNumber(form.odoStart) && driven > 0) return form.isReturn ? driven / 2 : driven;
+  if (isRead(form, shown, trip)) return form.isReturn ? kmRead(form) / 2 : kmRead(form);
   return trip && form.km === shown.km ? (trip.km ?? 0) : toNumber(form.km);
+}
+
+/** Whether the distance is what the odometer says: it tells the whole way, there and back. */
+function isRead(form: TripForm, shown: TripForm, trip: Trip | undefined): boolean {
+  if (!toNumber(form.odoStart) || kmRead(form) <= 0) return false;
+  if (form.odoStart !== shown.odoStart || form.odoEnd !== shown.odoEnd) return true;
+  const wasRead = trip?.odoStart && trip.odoEnd && !trip.odoStartFound && !trip.odoEndFound;
+  return !!wasRead && form.isReturn !== shown.isReturn && form.km === shown.km;
+}
+
+function kmRead({ odoStart, odoEnd }: TripForm): number {
+  return toNumber(odoEnd) - toNumber(odoStart);
 }
 
 /** A whole address, and the label that stands for it on trips. */

@@ -7,16 +7,17 @@ import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { closeScreen } from '#ui/screens';
-import { reconcileDayOdo } from './odometer-days';
+import { placeInDay } from './day-drives';
 import { syncScheduledTripOrigin } from './planned-origin';
 import { realizeTrip } from './planned-trips';
-import { driveId, noteDeleted, placeLabel } from './trip-distances';
+import { wholeAddresses } from './trip-calculation';
+import { driveId, noteDeleted, placeLabel, settleDay } from './trip-distances';
 import { tripDraft } from './trip-draft';
 import { plannedFields, tripFormNow } from './trip-form';
 import { autoLogKmHomeIfDayFinished } from './trip-home';
 import { loggedFields, type TripForm } from './trip-record';
 import { isBooked } from './trips';
-import { _kmVehId, setActiveVehicle } from './vehicles';
+import { setActiveVehicle } from './vehicles';
 
 /** The form's Save button, in both of its modes. */
 export function saveKm(): void {
@@ -36,16 +37,40 @@ function saveLoggedTrip(): void {
     return;
   }
   if (before) {
-    put('kms', { ...before, ...fields });
-    reconcileDayOdo(before.date ?? '', _kmVehId(before));
+    const trip = { ...before, ...fields };
+    put('kms', { ...trip, ...placeFields(trip, fields, form) });
+    settleDay(before);
+    settleDay(trip);
   } else {
     const id = drive?.jobId ? driveId(form.date, drive.jobId) : freshId('k_');
-    put('kms', { ...drive, ...fields, id, loggedAt: Date.now() });
+    const trip = { ...drive, ...fields, id, loggedAt: Date.now() };
+    put('kms', { ...trip, ...placeFields(trip, fields, form) });
     setActiveVehicle(form.vehicleId);
+    settleDay(trip);
   }
-  reconcileDayOdo(form.date, form.vehicleId);
   closeScreen('m-km');
   if (drive) autoLogKmHomeIfDayFinished(form.date);
+}
+
+/** The fields that say where in which day a trip has its place. */
+const PLACING = [
+  'date',
+  'from',
+  'tripType',
+  'vehicleId',
+] as const satisfies readonly (keyof Trip)[];
+
+/** A drive to a job or a visit, a planned one and the one home have a time of day instead. */
+function placeFields(trip: Trip, changed: Partial<Trip>, form: TripForm): Partial<Trip> {
+  const { cardLogged, jobId, docId, scheduled, homeReturn } = trip;
+  if ((cardLogged && (jobId || docId)) || scheduled || homeReturn) return {};
+  const [fromFull, toFull] = wholeAddresses(form);
+  const isMoved = PLACING.some((field) => field in changed);
+  return {
+    // The drives after it are measured from there.
+    ...('to' in changed && { toFull }),
+    ...(isMoved && { fromFull, after: placeInDay({ ...trip, fromFull }) }),
+  };
 }
 
 function missing({ date, from, to }: TripForm): string {
@@ -75,9 +100,11 @@ function saveScheduledTrip(): void {
     fromFull: from,
   };
   put('kms', trip);
+  if (before) settleDay(before);
+  settleDay(trip);
   closeScreen('m-km');
   const isPast = new Date(`${date}T${time || '23:59'}`).getTime() <= Date.now();
-  if (isPast && isBooked(trip)) realizeTrip(trip.id);
+  if (isPast && isBooked(trip)) void realizeTrip(trip.id);
   else toast(`Trip added to your schedule${seriesId ? ' — repeating' : ''}`);
 }
 
@@ -100,6 +127,6 @@ export async function delKm(): Promise<void> {
   );
   remove('kms', ...new Set([trip.id, ...others.map(({ id }) => id)]));
   noteDeleted(trip.id);
-  reconcileDayOdo(trip.date ?? '', _kmVehId(trip));
+  settleDay(trip);
   closeScreen('m-km');
 }

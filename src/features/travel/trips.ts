@@ -60,11 +60,6 @@ export function isVisitKmTicked(docId: string, date: string): boolean {
   return tripsOfDay(date).some((trip) => trip.cardLogged && trip.docId === docId);
 }
 
-/** One trip home a day, whichever vehicle drove it. */
-export function isHomeKmLogged(date: string): boolean {
-  return tripsOfDay(date).some((trip) => trip.homeReturn);
-}
-
 /**
  * Nobody knows its distance yet. On another device it may have been measured meanwhile: then the
  * distance counts, whatever this one has noted.

@@ -5,11 +5,11 @@ import type { Job, TimeEntry, Trip } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { isOpenEnded } from '#features/schedule/job-look';
 import { runningTimer, timerEnabled } from '#features/timer/job-timer';
+import { isHomeKmLogged } from '#features/travel/day-drives';
 import { odoReading } from '#features/travel/odometer-readings';
 import {
   countedKm,
   isBooked,
-  isHomeKmLogged,
   isJobKmTicked,
   isVisitKmTicked,
   kmLogged,

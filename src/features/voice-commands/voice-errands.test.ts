@@ -22,7 +22,10 @@ vi.mock(
   '#features/voice/voice-speech',
   async () => (await import('./voice-stage-for-tests')).speechModule,
 );
-vi.mock('#features/places/road-routing', () => ({ googleRouteBetween: vi.fn() }));
+vi.mock('#features/places/road-routing', () => ({
+  googleRouteBetween: vi.fn(),
+  isSamePlace: vi.fn(),
+}));
 vi.mock('#features/schedule/on-my-way', async (original) => ({
   ...(await original<object>()),
   navJob: vi.fn(),

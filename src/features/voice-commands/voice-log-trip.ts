@@ -6,7 +6,7 @@ import { HOME_ADDR } from '#data/business';
 import { googleRouteBetween } from '#features/places/road-routing';
 import type { RouteLeg } from '#features/places/route-cache';
 import { _saFind } from '#features/places/saved-addresses';
-import { addMeasured } from '#features/travel/trip-distances';
+import { logGiven } from '#features/travel/trip-distances';
 import { wayOf } from '#features/travel/trips';
 import { _activeVehicleId } from '#features/travel/vehicles';
 import type { VoiceFields } from '#features/voice/voice-intent';
@@ -59,6 +59,7 @@ export async function _voiceLogTrip(fields: VoiceFields, transcript: string): Pr
     id: freshId('k_'),
     date: todayStr(),
     from: streetOf(from),
+    fromFull: addressOf(from),
     to: streetOf(to),
     toFull: addressOf(to),
     purpose: purpose || (type === 'work' ? 'Work trip' : 'Personal trip'),
@@ -67,7 +68,7 @@ export async function _voiceLogTrip(fields: VoiceFields, transcript: string): Pr
     cardLogged: true,
     vehicleId: _activeVehicleId(),
   };
-  tell(addMeasured(trip, leg.km));
+  tell(logGiven(trip, leg.km));
 }
 
 /** The session stays busy meanwhile: another take would drop the trip. */

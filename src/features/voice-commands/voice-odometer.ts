@@ -1,12 +1,17 @@
 import { submitOdometerReading } from '#features/travel/odometer';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { _voiceShowTranscript } from '#features/voice/voice-panel';
+import { sameTake, voice } from '#features/voice/voice-session';
 import { html } from '#ui/paint';
 import { endTake, giveUp, outcomeCard } from './voice-outcome';
 
-export function _voiceSetOdometer(fields: VoiceFields, transcript: string): void {
+export async function _voiceSetOdometer(fields: VoiceFields, transcript: string): Promise<void> {
   const heard = Math.round(fields.reading ?? 0);
-  const reading = heard > 0 && submitOdometerReading(heard);
+  // A reading that can't be right is asked about: another take would drop it.
+  voice._voiceState = 'processing';
+  const isOn = sameTake();
+  const reading = heard > 0 && (await submitOdometerReading(heard));
+  if (!isOn()) return;
   if (!reading) {
     return giveUp(
       { outcome: 'odo-nonumber', status: 'Didn’t catch the odometer number', spoken: '' },

@@ -1,0 +1,403 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { addDays, todayStr } from '#core/days';
+import type { Doc, Job, Trip } from '#core/types';
+import { efFetch } from '#data/backend-client';
+import { BIZ, setHome } from '#data/business';
+import { forgetLists } from '#data/held-lists';
+import { hold, lists } from '#data/lists';
+import { change, find, put, receive } from '#data/records';
+import { removeKey } from '#data/storage';
+import type { RouteLocation } from '#features/places/route-cache';
+import { ask } from '#ui/dialogs';
+import { drivenTrips, originOf } from './day-drives';
+import { realizeTrip } from './planned-trips';
+import { settleRecentDays } from './trip-distances';
+import { tripDraft } from './trip-draft';
+import { tripFormNow } from './trip-form';
+import { autoLogKmHomeIfDayFinished, logKmHome } from './trip-home';
+import { autoKmForJob, logKmFromCard, logKmFromVisit } from './trip-logging';
+import type { TripForm } from './trip-record';
+import { delKm, saveKm } from './trip-save';
+import { countedKm, tripsOfDay } from './trips';
+import { setActiveVehicle } from './vehicles';
+
+vi.mock('#data/backend-client');
+vi.mock('#ui/screens', () => ({ closeScreen: vi.fn() }));
+vi.mock('./trip-form', () => ({ tripFormNow: vi.fn() }));
+
+/**
+ * A country with one road and a house at every km of it, home at 0: "12 Long Rd" is 12 km from there. So
+ * what a day's driving adds up to is plain.
+ */
+const at = (km: number) => `${km} Long Rd, Hill QLD`;
+const today = todayStr();
+const tomorrow = addDays(today, 1);
+
+let hasSignal = true;
+/** Answers that are held back, the latest first. */
+let late: (() => void)[] | null = null;
+
+vi.mocked(efFetch).mockImplementation(async (_name, body) => {
+  if (!hasSignal) throw new Error('Failed to fetch');
+  if (late) await new Promise<void>((answer) => late!.unshift(answer));
+  const places = (body as { locations: RouteLocation[] }).locations.map(({ address }) =>
+    parseInt(address, 10),
+  );
+  const legs = places.slice(1).map((place, from) => Math.abs(place - places[from]!) * 1000);
+  return Response.json({ legs: legs.map((distanceMeters) => ({ distanceMeters })) });
+});
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  forgetLists('vlm_');
+  removeKey('vlm_google_route_cache_v1');
+  BIZ.kmEnabled = true;
+  setHome(at(0), null);
+  setActiveVehicle('v1');
+  hasSignal = true;
+  late = null;
+});
+
+/** All that follows from an answer has been done by then. */
+async function settled(): Promise<void> {
+  await new Promise((done) => setTimeout(done));
+}
+
+function job(id: string, time: string, km: number, more: Partial<Job> = {}): string {
+  put('jobs', { id, date: today, time, address: at(km), status: 'confirmed', ...more });
+  return id;
+}
+
+function visit(id: string, time: string, km: number): string {
+  const quote: Doc = { id, type: 'quote', number: id };
+  put('docs', { ...quote, visitDate: today, visitTime: time, siteAddress: at(km) });
+  return id;
+}
+
+function booked(id: string, time: string, km: number, more: Partial<Trip> = {}): string {
+  const trip: Trip = { id, date: today, scheduled: true, status: 'booked', vehicleId: 'v1' };
+  put('kms', { ...trip, time, to: at(km), toFull: at(km), ...more });
+  return id;
+}
+
+async function press(id: string): Promise<void> {
+  if (find('jobs', id)) logKmFromCard(id);
+  else if (find('docs', id)) logKmFromVisit(id);
+  else await realizeTrip(id);
+  await settled();
+}
+
+async function goHome(): Promise<void> {
+  await logKmHome(today);
+  await settled();
+}
+
+const BLANK: TripForm = {
+  date: today,
+  from: 'Home',
+  to: '',
+  purpose: 'Materials',
+  km: '',
+  odoStart: '',
+  odoEnd: '',
+  isReturn: false,
+  tripType: 'work',
+  vehicleId: 'v1',
+};
+
+/** Saves the trip form: on a new trip, or on a stored one with what is changed. */
+async function typed(form: Partial<TripForm>, trip: Trip | null = null): Promise<void> {
+  const shown: TripForm = {
+    ...BLANK,
+    ...(trip && { date: trip.date!, from: trip.from!, to: trip.to!, km: String(trip.km) }),
+  };
+  Object.assign(tripDraft, { editKmId: trip?.id ?? null, trip, drive: null, shown });
+  vi.mocked(tripFormNow).mockReturnValue({ ...shown, ...form });
+  saveKm();
+  await settled();
+}
+
+async function deleted(trip: Trip): Promise<void> {
+  Object.assign(tripDraft, { editKmId: trip.id });
+  vi.mocked(ask).mockResolvedValue(true);
+  await delKm();
+  await settled();
+}
+
+function tripTo(km: number): Trip {
+  return lists.kms.find(({ to }) => parseInt(to ?? '', 10) === km)!;
+}
+
+function kmOf(date: string): number {
+  return tripsOfDay(date).reduce((sum, trip) => sum + countedKm(trip), 0);
+}
+
+/** Home → 10 → 12 → Home, 24 km. */
+async function plainDay(): Promise<void> {
+  await press(job('a', '08:00', 10));
+  await press(job('b', '10:00', 12));
+  await goHome();
+}
+
+test.each<[string, () => Promise<void>, number]>([
+  ['that goes as planned', plainDay, 24],
+  [
+    'on which a visit was quoted on the spot',
+    async () => {
+      await press(visit('v', '08:00', 37));
+      change('docs', 'v', { status: 'sent' });
+      await press(job('a', '10:00', 38));
+      await goHome();
+    },
+    76,
+  ],
+  [
+    'on which the quote went out before the KM button was pressed',
+    async () => {
+      change('docs', visit('v', '08:00', 37), { status: 'sent' });
+      await press(job('a', '10:00', 38));
+      await press('v');
+      await goHome();
+    },
+    76,
+  ],
+  [
+    'on which nobody was home and the job moved',
+    async () => {
+      await press(job('a', '08:00', 37));
+      change('jobs', 'a', { date: tomorrow });
+      await press(job('b', '10:00', 38));
+      await goHome();
+    },
+    76,
+  ],
+  [
+    'with a trip typed in before a job',
+    async () => {
+      await typed({ to: at(37), km: '37' });
+      await press(job('a', '10:00', 38));
+      await goHome();
+    },
+    76,
+  ],
+  [
+    'with a way there and back before a job',
+    async () => {
+      await press(booked('t', '07:00', 5, { isReturn: true }));
+      await press(job('a', '09:00', 12));
+      await goHome();
+    },
+    34,
+  ],
+  [
+    'that ends with a way there and back',
+    async () => {
+      job('a', '09:00', 66);
+      await press(booked('t', '12:00', 67, { isReturn: true }));
+      await press('a');
+      await goHome();
+    },
+    134,
+  ],
+  [
+    'that goes on after the trip home',
+    async () => {
+      await plainDay();
+      await press(job('c', '15:00', 30));
+      await goHome();
+    },
+    60,
+  ],
+  [
+    'with a trip typed in afterwards',
+    async () => {
+      await plainDay();
+      await typed({ from: '10 Long Rd', to: at(20), km: '10' });
+    },
+    40,
+  ],
+  [
+    'with a way from home typed in afterwards',
+    async () => {
+      await plainDay();
+      await typed({ to: at(11), km: '11' });
+    },
+    26,
+  ],
+  [
+    'with a trip corrected afterwards',
+    async () => {
+      await plainDay();
+      await typed({ from: at(10), to: at(20), km: '10' });
+      await typed({ to: at(11), km: '1' }, tripTo(20));
+    },
+    24,
+  ],
+  [
+    'with a trip deleted afterwards',
+    async () => {
+      await plainDay();
+      await typed({ from: at(10), to: at(20), km: '10' });
+      await deleted(tripTo(20));
+    },
+    24,
+  ],
+  [
+    'with a trip moved to another day',
+    async () => {
+      await plainDay();
+      await typed({ date: tomorrow }, tripTo(12));
+      expect(kmOf(tomorrow)).toBe(12);
+    },
+    20,
+  ],
+  [
+    'with a trip that somebody typed the distance of',
+    async () => {
+      await plainDay();
+      await typed({ km: '2.5' }, tripTo(12));
+      await deleted(tripTo(10));
+    },
+    14.5,
+  ],
+  [
+    'with stops that nobody drove to',
+    async () => {
+      job('cancelled', '07:00', 50, { status: 'cancelled' });
+      job('crew', '09:00', 60, { assignedTo: 'sam' });
+      await plainDay();
+    },
+    24,
+  ],
+  [
+    'with drives that aren’t the vehicle’s work',
+    async () => {
+      await press(job('a', '08:00', 10));
+      await typed({ from: at(10), to: at(90), km: '0.1', tripType: 'personal' });
+      const crewTrip: Trip = { id: 'k_crew', date: today, to: at(80), crewId: 'sam', jobId: 'a' };
+      put('kms', { ...crewTrip, km: 0, totalKm: 0, loggedAt: Date.now() });
+      await press(job('b', '10:00', 12));
+      await goHome();
+    },
+    24.1,
+  ],
+  [
+    'with two vehicles',
+    async () => {
+      hold('vehicles', [{ id: 'v1' }, { id: 'v2' }]);
+      await press(job('a', '08:00', 10));
+      setActiveVehicle('v2');
+      await press(job('b', '10:00', 12));
+      await goHome();
+      await goHome();
+    },
+    44,
+  ],
+  [
+    'whose answers come late and out of order',
+    async () => {
+      for (const [id, time, km] of [
+        ['a', '08:00', 66],
+        ['b', '09:00', 1],
+        ['c', '10:00', 67],
+      ] as const) {
+        job(id, time, km, { status: 'done' });
+      }
+      late = [];
+      const swiped = lists.jobs.toReversed().map(async (done) => {
+        await autoKmForJob(done);
+        autoLogKmHomeIfDayFinished(today);
+      });
+      await vi.waitFor(() => expect(late).not.toHaveLength(0));
+      while (late.length) {
+        late.shift()!();
+        await settled();
+      }
+      await Promise.all(swiped);
+    },
+    264,
+  ],
+  [
+    'of which another device knew more',
+    async () => {
+      await plainDay();
+      const trip: Trip = { id: 'k_2', date: today, from: '10 Long Rd', to: at(20), km: 10 };
+      receive('kms', { ...trip, totalKm: 10, after: ['a'], vehicleId: 'v1' });
+      settleRecentDays();
+      await settled();
+    },
+    40,
+  ],
+  [
+    'that was put right without signal',
+    async () => {
+      await press(job('a', '08:00', 10));
+      await press(job('b', '10:00', 12));
+      hasSignal = false;
+      await typed({ from: at(10), to: at(20), km: '10' });
+      expect(kmOf(today)).toBe(22);
+      hasSignal = true;
+      await goHome();
+    },
+    40,
+  ],
+])('the logbook of a day %s has the kilometres that were driven', async (_day, happens, km) => {
+  await happens();
+  expect(kmOf(today)).toBeCloseTo(km, 5);
+});
+
+/** Numbers that are the same in every run. */
+function dice(seed: number): (sides: number) => number {
+  let state = seed;
+  return (sides) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % sides;
+  };
+}
+
+test('random days add up to the road driven, in whatever order they are logged', async () => {
+  for (let seed = 1; seed <= 100; seed++) {
+    forgetLists('vlm_');
+    const roll = dice(seed * 7919);
+    const stops = Array.from({ length: 2 + roll(5) }, (_, hour) => {
+      const [time, km, kind] = [`${10 + hour}:00`, 1 + roll(90), roll(4)];
+      if (kind < 2) return { km, id: job(`job${hour}`, time, km) };
+      if (kind === 2) return { km, id: visit(`visit${hour}`, time, km) };
+      return { km, isReturn: true, id: booked(`trip${hour}`, time, km, { isReturn: true }) };
+    });
+    let [road, place] = [0, 0];
+    for (const { km, isReturn } of stops) {
+      road += Math.abs(km - place) * (isReturn ? 2 : 1);
+      if (!isReturn) place = km;
+    }
+    const shuffled = stops
+      .map((stop) => ({ ...stop, turn: roll(1000) }))
+      .toSorted((one, other) => one.turn - other.turn);
+    for (const { id } of shuffled) {
+      await press(id);
+      // What has been driven to leaves the day in many ways.
+      if (roll(3) === 0) change('jobs', id, { date: tomorrow });
+      if (roll(3) === 0) change('docs', id, { status: 'sent' });
+      if (roll(6) === 0) await goHome();
+    }
+    await goHome();
+    expect([seed, kmOf(today)]).toEqual([seed, road + place]);
+    const order = drivenTrips(today, 'v1').filter(({ homeReturn }) => !homeReturn);
+    expect(order.map(({ id, jobId, docId }) => jobId ?? docId ?? id)).toEqual(
+      stops.map(({ id }) => id),
+    );
+  }
+});
+
+test('forms begin where the vehicle is by then', async () => {
+  const from = (time: string) =>
+    originOf({ id: 'new', date: today, time, scheduled: true, vehicleId: 'v1' }).from;
+  job('a', '08:00', 10);
+  booked('t', '09:00', 30, { isReturn: true });
+  job('other', '10:00', 40);
+  expect(['07:00', '08:30', '09:30', '11:00'].map(from)).toEqual(['Home', at(10), at(10), at(40)]);
+  setActiveVehicle('v2');
+  hold('vehicles', [{ id: 'v1' }, { id: 'v2' }]);
+  await press('other');
+  expect(from('11:00')).toBe(at(10));
+});

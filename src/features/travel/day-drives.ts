@@ -1,0 +1,133 @@
+/** The chain of a day, as the records have it by now: whoever wants to know where a drive begins asks here. */
+import { _kmDriveOrder, type Day, dayChain, type Drive, HOME } from '#core/day-chain';
+import { jobOccursOnDay } from '#core/days';
+import { grouped } from '#core/records';
+import { folded, streetOf } from '#core/text';
+import type { Trip } from '#core/types';
+import { derived } from '#data/derived';
+import { lists } from '#data/lists';
+import { isSamePlace } from '#features/places/road-routing';
+import { isBooked, tripsOfDay } from './trips';
+import { _activeVehicleId, _kmVehId } from './vehicles';
+
+/** Found in one pass over the jobs and quotes of all years. */
+const workByDay = derived(['jobs', 'docs'], () => {
+  const jobs = lists.jobs.filter((job) => !job.seriesHidden);
+  const isLong = ({ ongoing, multiDay }: (typeof jobs)[number]) => Boolean(ongoing || multiDay);
+  return {
+    jobs: grouped(
+      jobs.filter((job) => !isLong(job)),
+      ({ date }) => date,
+    ),
+    longJobs: jobs.filter(isLong),
+    visits: grouped(
+      lists.docs.filter(({ type, visitDate }) => type === 'quote' && visitDate),
+      ({ visitDate }) => visitDate,
+    ),
+  };
+});
+
+function dayOf(date: string, all: readonly Trip[], vehicleId?: string): Day {
+  const { jobs, longJobs, visits } = workByDay();
+  const own = all.filter((trip) => !vehicleId || _kmVehId(trip) === vehicleId);
+  return {
+    jobs: [...(jobs.get(date) ?? []), ...longJobs.filter((job) => jobOccursOnDay(job, date))],
+    visits: visits.get(date) ?? [],
+    trips: own.filter((trip) => !isBooked(trip)),
+    booked: own.filter(isBooked),
+    driven: new Set(
+      all.flatMap(({ cardLogged, jobId, docId }) => (cardLogged && (jobId || docId)) || []),
+    ),
+    isHome,
+  };
+}
+
+function isHome(address: string): boolean {
+  return address === HOME || isSamePlace(address, HOME);
+}
+
+export function drivesOf(
+  date: string,
+  vehicleId: string,
+  trips: readonly Trip[] = tripsOfDay(date),
+): Drive[] {
+  return dayChain(dayOf(date, trips, vehicleId));
+}
+
+/** The chain of a trip's day with the trip in it as one that was driven, logged already or not. */
+export function drivesWith(trip: Trip): Drive[] {
+  const driven = isBooked(trip) ? { ...trip, status: 'done' } : trip;
+  return drivesOf(trip.date ?? '', _kmVehId(trip), [...othersOfDay(trip), driven]);
+}
+
+/** Where a trip begins that is driven when it says, and the drive that ended there; none at home. */
+export function originOf(trip: Trip): { readonly from: string; readonly before?: Drive } {
+  const drives = drivesWith(trip);
+  const at = drives.findIndex((drive) => drive.trip?.id === trip.id);
+  const from = drives[at]?.from ?? HOME;
+  return { from, ...(from !== HOME && { before: drives[at - 1] }) };
+}
+
+function othersOfDay({ id, date = '' }: Trip): Trip[] {
+  return tripsOfDay(date).filter((other) => other.id !== id);
+}
+
+/** The trips of a day as they were driven, the same on every device; those of all vehicles without one. */
+export function drivenTrips(date: string, vehicleId?: string): Trip[] {
+  return _kmDriveOrder(dayOf(date, tripsOfDay(date), vehicleId));
+}
+
+/**
+ * The place in its day of a trip that has no time: behind the last drive that ended where it begins.
+ * Undefined where none did; then the trip changes no other drive.
+ */
+export function placeInDay(trip: Trip): readonly string[] | undefined {
+  const { date = '', from = '', fromFull, tripType, crewId } = trip;
+  if (tripType === 'personal' || crewId) return undefined;
+  const start = fromFull || from;
+  // Nothing comes behind the trip home.
+  const drives = drivesOf(date, _kmVehId(trip), othersOfDay(trip)).filter(
+    (drive) => !drive.trip?.homeReturn,
+  );
+  const beginsAfter = ({ end }: Drive) => isMeant(start, end);
+  // Where the vehicle has been comes before where it's still expected.
+  let at = drives.findLastIndex((drive) => drive.trip && beginsAfter(drive));
+  if (at < 0 && !isHome(start)) {
+    at = drives.findLastIndex(beginsAfter);
+    if (at < 0) return undefined;
+  }
+  return drives
+    .slice(0, at + 1)
+    .map(({ id }) => id)
+    .toReversed();
+}
+
+/** Forms and trips name a place by the first part of its address as well. */
+function isMeant(text: string, place: string): boolean {
+  return folded(text) === folded(streetOf(place)) || isSamePlace(text, place);
+}
+
+/** Where a vehicle stands after the last drive of a day that is logged; undefined before there is one. */
+export function whereIs(date: string, vehicleId: string): string | undefined {
+  return drivesOf(date, vehicleId).findLast(({ trip }) => trip)?.end;
+}
+
+/** The vehicles that were driven on a day, the one in use first, and where they are. */
+function placesOf(date: string): [vehicleId: string, place: string][] {
+  const vehicles = new Set([_activeVehicleId(), ...tripsOfDay(date).map(_kmVehId)]);
+  return [...vehicles].flatMap((vehicleId) => {
+    const place = whereIs(date, vehicleId);
+    return place === undefined ? [] : [[vehicleId, place]];
+  });
+}
+
+/** The vehicles that a day's drives haven't brought home yet, the one in use first. */
+export function vehiclesOut(date: string): string[] {
+  return placesOf(date).flatMap(([vehicleId, place]) => (isHome(place) ? [] : vehicleId));
+}
+
+/** Whether all vehicles that were driven on a day are home again. */
+export function isHomeKmLogged(date: string): boolean {
+  const places = placesOf(date);
+  return places.length > 0 && places.every(([, place]) => isHome(place));
+}
