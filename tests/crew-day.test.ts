@@ -218,6 +218,13 @@ test('off the crew', async () => {
   await press(owner, '#m-crew', 'Remove Sam');
   await press(owner, 'dialog', 'Remove');
   await expectMessage(owner, 'Sam removed');
+  // Nobody else can end the timer that still runs.
+  await owner.getByText('When did Sam finish?').waitFor();
+  await owner.fill('#tmr-finish', '23:59');
+  await press(owner, '#m-tmr-edit', 'Save');
+  await expect
+    .poll(async () => (await stored<TimeEntry>(app, 'times')).filter((session) => !session.end))
+    .toEqual([]);
   await fetchEvents(phone);
   await phone.getByText("You've been taken off this crew.").waitFor();
   await press(phone, '#e-today', '■ Stop timer');

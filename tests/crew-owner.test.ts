@@ -121,8 +121,12 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   await expect.poll(phone.heard).toContain('message.sent Replace them');
   await press(page, '#m-crewmsg', 'Back');
   await press(page, '#m-crewtoday', 'Back');
+  // Whoever only looks at it has charged nobody yet.
   await page.click('#crew-exp-banner button');
+  await page.getByText('Saving adds a line to that job: $86.35').waitFor();
   await press(page, '#m-exp', 'Back');
+  await page.click('#crew-exp-banner button');
+  await press(page, '#m-exp', 'Save Expense');
   await expect.poll(() => page.locator('#crew-exp-banner button').count()).toBe(0);
 
   // The old phone's hours are on their way while it's taken off the crew.
@@ -136,7 +140,10 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   expect(await phone.tell('job.done', { jobId: 'deck', at })).toBe(403);
   const next = await join(page);
   await expectMessage(page, 'Kim — new phone linked, everything moved across');
-  await expect.poll(next.heard).toEqual(['job.assigned deck', 'crew.profile Kim']);
+  // The old phone never collected the answer.
+  await expect
+    .poll(next.heard)
+    .toEqual(['job.assigned deck', 'crew.profile Kim', 'message.sent Replace them']);
   await next.tell('job.done', { jobId: 'deck', at: at + HOUR });
   await press(page, '#m-crew', 'Remove Kim');
   await press(page, 'dialog', 'Remove');
@@ -149,7 +156,10 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   const [{ id: who } = { id: '' }] = await crew();
   await expect
     .poll(() => stored<Job>(app, 'jobs'))
-    .toMatchObject([{ id: 'deck', status: 'done', doneAt: end, assignedTo: who }, { id: 'roof' }]);
+    .toMatchObject([
+      { id: 'deck', status: 'done', doneAt: end, assignedTo: who, lineItems: [{ price: '86.35' }] },
+      { id: 'roof' },
+    ]);
   await expect.poll(() => stored<TimeEntry>(app, 'times')).toMatchObject([{ id: 's1', end, who }]);
   await expect.poll(() => stored<Expense>(app, 'exp')).toMatchObject([{ _crewNew: false }]);
 });

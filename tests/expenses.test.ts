@@ -50,7 +50,9 @@ test('what was bought for a job is charged to its customer once, and stays an ex
   await expectMessage(page, 'Date and amount required');
   await page.fill('#e-amount', '110');
   await page.fill('#e-markup', '20');
-  await page.waitForSelector('#e-bill-preview:has-text("Line added to Jo: $132.00 (paid $110.00")');
+  await page.waitForSelector(
+    '#e-bill-preview:has-text("Saving adds a line to Jo: $132.00 (paid $110.00")',
+  );
   await press(page, '#m-exp', 'Save Expense');
   await expectMessage(page, 'Expense logged — added to the Jo job');
 
@@ -207,7 +209,7 @@ test('a restricted supervisor can’t log what would never reach the business', 
   await page.click('.tl-name:has-text("Jo")');
   await press(page, '#jd-foot', 'Diary');
   expect(await page.isVisible('#jd-foot >> text=+ Expense')).toBe(false);
-  await page.click('.diary-row:has-text("Expense billed on")');
+  await page.click('.diary-row:has-text("not charged yet")');
   await expectMessage(page, 'Expenses and kilometres is managed by the owner or office');
   expect(await page.isVisible('#m-exp')).toBe(false);
 });

@@ -2,6 +2,7 @@ import { guarded } from '#core/guard';
 import { wait } from '#core/waits';
 import type { Replaced } from '#data/pull';
 import { settingsAfterPull } from '#data/settings-store';
+import { bringMessages } from '#features/crew/crew-thread';
 import { backUpDaily } from '#features/backup/backup-area';
 import { approvalsPulled } from '#features/documents/approvals';
 import {
@@ -29,13 +30,14 @@ const REPAIR_PAUSE_MS = 50;
 let repairsDue = true;
 
 /** A pull has changed these lists: what follows from them does, too. `./views` repaints. */
-export function rowsArrived({ settings, docs = [] }: Replaced): void {
+export function rowsArrived({ settings, docs = [], crew = [] }: Replaced): void {
   repairsDue = true;
   if (settings) guarded('settings after pull', settingsAfterPull);
   guarded('saved addresses', savedAddressMigrate);
   guarded('stopped series', loadRecurStop);
   guarded('card payments', () => cardPaymentsPulled(docs));
   guarded('approvals', () => approvalsPulled(docs));
+  guarded('messages to former phones', () => crew.forEach(bringMessages));
 }
 
 export function pullApplied(): void {

@@ -35,9 +35,15 @@ interface RailMessage {
   readonly at: number;
 }
 
+interface JobNews {
+  readonly job: CrewJob;
+  /** When its status was last changed, by the clock of whoever did it. */
+  readonly statusAt?: number;
+}
+
 export interface OwnerToCrew {
-  'job.assigned': { readonly job: CrewJob };
-  'job.updated': { readonly job: CrewJob };
+  'job.assigned': JobNews;
+  'job.updated': JobNews;
   'job.unassigned': { readonly jobId: string };
   'job.removed': { readonly jobId: string };
   'message.sent': RailMessage;
@@ -58,6 +64,11 @@ interface JobState {
   readonly at: number;
   /** How far the phone had read the owner's events by then: what was sent later may open the job again. */
   readonly read?: number;
+  /**
+   * The last change of the job's status that the phone had heard of or made itself: this one is newer,
+   * whatever the clocks say.
+   */
+  readonly statusAt?: number;
 }
 
 export interface CrewToOwner {

@@ -123,6 +123,11 @@ export function deletedVersion(record: StoredRecord, time: number): object {
   return { ...deleted, payments, _when: { ...Object.fromEntries(times), deleted: time } };
 }
 
+/** When a field of a record was last changed, as far as the record tells. */
+export function changedAt(record: StoredRecord, field: string): number {
+  return timeOf(versionOf(record), field);
+}
+
 /** A copy for a form to work on. Its entries have ids, which stay whatever is changed on them. */
 export function draftOf<T extends StoredRecord>(record: T): Draft<T> {
   return structuredClone(withEntryIds(record)) as Draft<T>;

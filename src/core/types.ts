@@ -284,7 +284,16 @@ export interface Job extends StoredRecord {
   /** What was sent last, in short: `#features/crew/crew-catch-up` compares it with the job. */
   readonly railSentAs?: JobTold & { readonly connection: string };
   /** The member finished it on their phone, which had read the rail so far by then. */
-  readonly railFinished?: { readonly connection: string; readonly read: number };
+  readonly railFinished?: {
+    readonly connection: string;
+    readonly read: number;
+    /** When the rail took what they said, in milliseconds. */
+    readonly arrived?: number;
+    /** What it takes to open the job again; missing where somebody of the business had finished it. */
+    readonly was?: Pick<Job, 'status' | 'dateTo'>;
+    /** They have opened it again since. */
+    readonly isOpen?: boolean;
+  };
 
   readonly lat?: number;
   readonly lng?: number;
@@ -550,6 +559,10 @@ export interface CrewMessage {
   readonly at: number;
   /** Nobody of the business has opened it yet. */
   readonly unread?: boolean;
+  /** Where it stands in the thread, when that isn't the time at which it was written. */
+  readonly place?: number;
+  /** Set until the member's phone has collected it, and empty until the rail has taken it. */
+  readonly onWay?: { readonly connection?: string; readonly seq?: number };
 }
 
 /** A series of expenses or jobs that somebody has ended: its id. */

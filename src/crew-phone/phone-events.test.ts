@@ -44,7 +44,7 @@ beforeEach(() => {
 
 test('a job arrives without what is no business of the crew', () => {
   hear('job.assigned', { job: { ...fence, price: 300, customerId: 'c1', lineItems: [{}] } });
-  expect(empJobs()).toEqual([{ ...fence, photos: [], empState: '' }]);
+  expect(empJobs()).toEqual([{ ...fence, photos: [], empState: '', statusAt: 0 }]);
   expect(rows()).toEqual(['New job: 12 High St — Wed 4 Feb 2026 9:00am']);
 });
 

@@ -66,6 +66,7 @@ function takeJob(payload: Payload, event: RailEvent): boolean {
     id,
     photos: [...photosOf(copy.photos), ...ownPhotos(known, photosOf(copy.photos))],
     empState: isOpened ? '' : (known?.empState ?? ''),
+    statusAt: Math.max(Number(payload.statusAt) || 0, known?.statusAt ?? 0),
   } as PhoneJob;
   const jobs = empJobs();
   _empSave(EMP_K.jobs, known ? jobs.map((held) => (held.id === id ? job : held)) : [...jobs, job]);

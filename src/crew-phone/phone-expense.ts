@@ -11,7 +11,7 @@ import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
-import { empPush } from './phone-outbox';
+import { empPush, toastSent } from './phone-outbox';
 import { empJobById, phoneId } from './phone-store';
 import { type ReadReceipt, readReceiptPhoto, SCAN_FUNCTION } from './receipt-scan';
 
@@ -174,7 +174,7 @@ function empSaveExpense(): void {
   void empPush('expense.added', expense, `exp_${jobId}_${at}`);
   if (photo) void keepReceipt(photo, jobId, at);
   closeScreen(SCREEN);
-  toast('Sent to your boss');
+  toastSent('Sent to your boss');
 }
 
 function missing(message: string, fieldId: string): void {

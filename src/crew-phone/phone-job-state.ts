@@ -1,6 +1,5 @@
 import { ask } from '#ui/dialogs';
-import { toast } from '#ui/message-bar';
-import { empPush } from './phone-outbox';
+import { empPush, toastSent } from './phone-outbox';
 import { empScheduleNotifSync } from './phone-reminders';
 import { changeJob, empConn, empJobById, type EmpState } from './phone-store';
 import { empStopTimer } from './phone-timer';
@@ -20,7 +19,8 @@ export async function empSetState(jobId: string, state: EmpState): Promise<void>
   if (state === 'done' && !(await ask(question))) return;
   // The owner may have taken it away, or a second press may have answered, in the meantime.
   if (isAlready(jobId, state)) return;
-  changeJob(jobId, () => ({ empState: state }));
+  const { statusAt = 0 } = empJobById(jobId)!;
+  changeJob(jobId, () => ({ empState: state, statusAt: statusAt + 1 }));
   empScheduleNotifSync();
   if (state === 'done') empStopTimer(jobId, true);
   const { type, word, message } = EVENTS[state];
@@ -28,10 +28,10 @@ export async function empSetState(jobId: string, state: EmpState): Promise<void>
   const once = at.toString(36) + Math.floor(Math.random() * 1e9).toString(36);
   void empPush(
     type,
-    { jobId, at, read: empConn()?.cursor },
+    { jobId, at, read: empConn()?.cursor, statusAt },
     `${word}_${once}_${jobId.slice(0, ID_LENGTH)}`,
   );
-  if (message) toast(message);
+  if (message) toastSent(message);
 }
 
 function isAlready(jobId: string, state: EmpState): boolean {

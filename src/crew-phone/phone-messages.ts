@@ -11,7 +11,8 @@ import { _empSave, EMP_K, empMe, empMsgs, phoneId, type PhoneMessage } from './p
 let shown = 0;
 
 export function empRenderMsgs(): TemplateResult {
-  const messages = empMsgs().toSorted((one, other) => (one.at || 0) - (other.at || 0));
+  // As they came: by the clock of the boss's device an answer could stand above what it answers.
+  const messages = empMsgs();
   if (messages.length !== shown) requestAnimationFrame(showLatest);
   shown = messages.length;
   const send = (event: Event) => {

@@ -1,8 +1,17 @@
 import type { CrewToOwner, SentEvents, SentType } from '#core/rail-events';
 import { writesSettled } from '#data/storage';
 import { _railPushAttempt, isRetryable } from '#features/rail/rail-push';
+import { toast } from '#ui/message-bar';
 import { noteRefused } from './phone-notices';
-import { _empOutbox, _empSave, EMP_K, empConn, phoneId, type WaitingEvent } from './phone-store';
+import {
+  _empOutbox,
+  _empSave,
+  EMP_K,
+  empConn,
+  empMe,
+  phoneId,
+  type WaitingEvent,
+} from './phone-store';
 
 /**
  * Everything that a crew member does leaves the phone as an event, in the order in which it was done:
@@ -44,6 +53,11 @@ export async function empPush<Type extends keyof CrewToOwner>(
   _empQueue({ type, payload: payload as SentEvents[Type], cid });
   await empFlushOutbox();
   return !_empOutbox().some((event) => event.cid === cid);
+}
+
+/** Says that something is on its way. From a phone that was taken off the crew nothing is. */
+export function toastSent(message: string): void {
+  toast(empMe().cutOff ? 'Not sent — you’ve been taken off this crew' : message);
 }
 
 export function _empQueue(event: WaitingEvent): void {

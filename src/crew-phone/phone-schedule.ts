@@ -110,7 +110,7 @@ function clock(): Paintable {
     ${
       elapsed > OVERRUN_MS
         ? html`<p class="notice orange">
-            This has been running over 12 hours. If you knocked off, stop it and fix the time —
+            This has been running over 12 hours. If you knocked off, stop it and tell your boss —
             nothing gets guessed for you.
           </p>`
         : nothing

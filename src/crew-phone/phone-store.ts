@@ -36,6 +36,8 @@ export interface PhonePhoto extends Partial<Photo> {
 export interface PhoneJob extends Omit<CrewJob, 'photos'> {
   readonly photos?: readonly PhonePhoto[];
   readonly empState: EmpState;
+  /** The last change of its status that the phone knows, in the time of the business's records. */
+  readonly statusAt?: number;
 }
 
 export interface PhoneMessage {

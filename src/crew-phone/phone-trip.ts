@@ -14,7 +14,7 @@ import { setupAutocomplete } from '#ui/type-ahead';
 import { dayOfDrive, stopsOfDay } from './phone-days';
 import { coordinatesOf } from './phone-events';
 import { _empSendHome, empOpenSetup } from './phone-home';
-import { empPush } from './phone-outbox';
+import { empPush, toastSent } from './phone-outbox';
 import { empAddrs, empId, empJobById, empJobs, empMe, phoneId, type PhoneJob } from './phone-store';
 import { tickHomeTrip, tickTrip } from './trip-ticks';
 
@@ -246,7 +246,7 @@ function empSaveTrip(): void {
   if (_empTripJob) tickTrip(_empTripJob);
   if (_empNorm(to) === _empNorm(empMe().homeAddr)) tickHomeTrip();
   closeScreen(SCREEN);
-  toast(`${totalKm}km sent to your boss`);
+  toastSent(`${totalKm}km sent to your boss`);
 }
 
 function missing(message: string, fieldId: string): void {

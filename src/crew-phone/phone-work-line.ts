@@ -4,7 +4,7 @@ import { toast } from '#ui/message-bar';
 import { control, html, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
-import { empPush } from './phone-outbox';
+import { empPush, toastSent } from './phone-outbox';
 
 const FOCUS_MS = 120;
 
@@ -51,5 +51,5 @@ function empSaveLine(): void {
   const line = { jobId: _empLineJob, desc, qty: qty > 0 ? qty : 1, at };
   void empPush('line.added', line, `line_${_empLineJob}_${at}`);
   closeM('m-empline');
-  toast('Sent to your boss');
+  toastSent('Sent to your boss');
 }

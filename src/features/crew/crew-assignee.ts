@@ -1,5 +1,5 @@
 /** Who does a job: chosen on the job's screen at once, on its form when that is saved. */
-import { isFinished } from '#core/job-statuses';
+import { isClosed, isFinished } from '#core/job-statuses';
 import { counted } from '#core/text';
 import type { CrewMember, Job } from '#core/types';
 import { lists } from '#data/lists';
@@ -75,13 +75,18 @@ export function jobFormSetWho(crewId: string): void {
 function syncJobWhoBtn(): void {
   const { _jobFormWho: crewId } = jobDraft;
   let hint = 'Nobody on the crew — it stays on your schedule';
-  if (crewId) {
+  if (crewById(crewId)?.removedAt) hint = hasLeft(crewId);
+  else if (crewId) {
     hint = crewById(crewId)?.connectionId
       ? 'It goes to their phone the moment you save'
       : 'Their phone isn’t connected yet — it’ll send when it is';
   }
   const name = crewId ? crewLabel(crewId) : 'Me';
   _rpSyncBtn('j-who-btn', 'j-who-main', 'j-who-sub', name, hint, crewId !== '');
+}
+
+function hasLeft(crewId: string): string {
+  return `${crewLabel(crewId)} has left the crew — pick somebody else`;
 }
 
 /** The row of the job's screen; an account without crew has none. */
@@ -98,9 +103,10 @@ export function jobWhoRow(job: Job): Paintable {
   );
 }
 
-/** Whether the phone has collected the job, as far as the rail has said. */
+/** Whether the phone has collected the job, as far as the rail has said, and whether there is one. */
 function _jobDeliveryChip(job: Job): string {
   const { assignedTo, railSentSeq, railSentAt = 0 } = job;
+  if (assignedTo && crewById(assignedTo)?.removedAt && !isClosed(job)) return hasLeft(assignedTo);
   const link = railConnById(crewById(assignedTo)?.connectionId);
   if (!link || !railSentSeq || phoneHas(job, link.connection_id) === CLOSED) return '';
   if ((link.peerSeq ?? 0) >= railSentSeq) return '✓ On their phone';

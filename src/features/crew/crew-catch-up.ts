@@ -8,7 +8,7 @@ import { railConnById, railConnsOf, type RailLink } from '#features/rail/rail-co
 import { _railPatchLocal, positionOf } from '#features/rail/rail-device';
 import { waitingEvents } from '#features/rail/rail-outbox';
 import { railPush } from '#features/rail/rail-push';
-import { crewJobPayload } from './crew-payload';
+import { crewJobNews } from './crew-payload';
 import { crewList } from './crew-roster';
 
 /**
@@ -30,6 +30,12 @@ export const CLOSED = 'closed';
  */
 const UNCLEAR = 'unclear';
 
+/**
+ * How long a device remembers that it took a finished job off a phone: another one that puts it back at the
+ * same time may note that last.
+ */
+const REMEMBERED_MS = 7 * 24 * 3_600_000;
+
 /** The short form of something that is sent, to compare it with a later one. */
 export function shortForm(sent: object): string {
   return String(hashOf(JSON.stringify(sent)) >>> 0);
@@ -44,7 +50,9 @@ export function phoneHas(job: Job, connection = ''): string | undefined {
   const opened = Math.max(here?.opened ?? 0, noted?.opened ?? 0);
   const last = isLater(here, noted) ? here : noted;
   const { railFinished: finished } = job;
-  if (finished?.connection !== connection || finished.read < opened) return last?.as;
+  const isClosedThere =
+    finished?.connection === connection && !finished.isOpen && finished.read >= opened;
+  if (!isClosedThere) return last?.as;
   return last && last.as !== CLOSED && last.seq > finished.read ? UNCLEAR : CLOSED;
 }
 
@@ -81,7 +89,7 @@ export function noteTold(type: SentType, payload: object, seq: number, connectio
   const before = toldHere(id, connection) ?? (record && toldOf(record, connection));
   const opened = type === 'job.assigned' ? seq : before?.opened;
   const told = { seq, as: job ? shortForm(job) : CLOSED, opened };
-  keepTold(id, connection, job && told);
+  keepTold(id, connection, told);
   const current = linkOf(record);
   // It may have gone to somebody else meanwhile.
   if (current ? current.connection_id === connection : job) note(id, told, connection);
@@ -111,10 +119,11 @@ export function crewCatchUp(): void {
     if (link && !underWay.has(job.id)) bringUpToDate(job, link);
   }
   for (const link of railConnsOf('employee')) {
-    for (const [id, { seq }] of Object.entries(positionOf(link.connection_id)?.told ?? {})) {
+    for (const [id, { seq, as }] of Object.entries(positionOf(link.connection_id)?.told ?? {})) {
       const current = links.get(find('jobs', id)?.assignedTo ?? '');
       if (underWay.has(id) || current?.connection_id === link.connection_id) continue;
-      void railPush('job.unassigned', { jobId: id }, `catchup_${id}_${seq}`, link);
+      if (as === CLOSED) keepTold(id, link.connection_id, undefined);
+      else void railPush('job.unassigned', { jobId: id }, `catchup_${id}_${seq}`, link);
     }
   }
 }
@@ -134,15 +143,15 @@ function bringUpToDate(job: Job, link: RailLink): void {
   if (isClosed(job)) {
     if (told !== CLOSED && told !== undefined) {
       void railPush('job.removed', { jobId: id }, `catchup_${id}_${seq}`, link);
-    } else if (here) {
+    } else if (here && (job._u ?? 0) < Date.now() - REMEMBERED_MS) {
       keepTold(id, connection, undefined);
     }
     return;
   }
-  const copy = crewJobPayload(job);
-  const as = shortForm(copy);
+  const news = crewJobNews(job);
+  const as = shortForm(news.job);
   if (told === as) return;
   const type = told === undefined || mayBeClosed(told) ? 'job.assigned' : 'job.updated';
   // Several devices may find it: the rail takes it once.
-  void railPush(type, { job: copy }, `catchup_${id}_${seq}_${as}`, link);
+  void railPush(type, news, `catchup_${id}_${seq}_${as}`, link);
 }

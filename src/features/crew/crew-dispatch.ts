@@ -11,7 +11,7 @@ import { railPush } from '#features/rail/rail-push';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { mayBeClosed, phoneHas } from './crew-catch-up';
-import { crewJobPayload } from './crew-payload';
+import { crewJobNews } from './crew-payload';
 import { crewById, crewLabel } from './crew-roster';
 
 const WARN_AGAIN_MS = 15_000;
@@ -50,7 +50,7 @@ function _crewSendDead(crewId: string): void {
   );
 }
 
-/** Sends what a save calls for: a change of hands, or the job as it is by now. */
+/** Sends what a save calls for: a change of hands, or the job as it was saved. */
 export function crewDispatchAssign(previous: string | undefined, job: Job): void {
   if ((previous || '') === (job.assignedTo || '')) crewSyncJob(job);
   else void handOver(previous, job);
@@ -74,7 +74,7 @@ async function handOver(previous: string | undefined, job: Job): Promise<boolean
 /** Puts a job on a member's phone, and opens it there again when it was finished. */
 export async function crewAssign(job: Job, crewId: string): Promise<number | boolean> {
   const event = crewOccurrenceId('assign', job.id, crewId);
-  return crewSendJob(crewId, 'job.assigned', { job: crewJobPayload(job) }, event);
+  return crewSendJob(crewId, 'job.assigned', crewJobNews(job), event);
 }
 
 /** Asks whether the later jobs of a series go to the same member. */
@@ -112,6 +112,6 @@ export function crewSyncJob(job: Job): void {
     void crewAssign(job, assignedTo);
   } else {
     // One revision is one event, however often it's sent.
-    void crewSendJob(assignedTo, 'job.updated', { job: crewJobPayload(job) }, `jobupd_${id}_${_u}`);
+    void crewSendJob(assignedTo, 'job.updated', crewJobNews(job), `jobupd_${id}_${_u}`);
   }
 }

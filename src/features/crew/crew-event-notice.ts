@@ -1,3 +1,4 @@
+import { isClosed } from '#core/job-statuses';
 import type { RailEvent } from '#core/rail-events';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -5,19 +6,25 @@ import { supRestricted } from '#data/session';
 import { desktopNotify, type EventNotice } from '#services/notifications';
 import { type CrewReport, textOf } from './crew-report';
 
-/** The desktop's notices of what the crew reports: four things that wait for somebody to act. */
+/** The desktop's notices of what the crew reports: what waits for somebody to act. */
 
 type Notice = Pick<EventNotice, 'title' | 'body' | 'kind' | 'open'>;
 
 const MESSAGE_LENGTH = 140;
 
-const NOTICES: Readonly<Record<string, (event: CrewReport) => Notice>> = {
+const NOTICES: Readonly<Record<string, (event: CrewReport) => Notice | null>> = {
   'job.done': ({ name, payload }) => ({
     title: 'Job finished',
     body: `${name} finished ${jobName(payload.jobId)} — ready to invoice`,
     kind: 'job',
     open: textOf(payload.jobId),
   }),
+  'job.reopened': ({ name, payload }) => {
+    const job = find('jobs', textOf(payload.jobId));
+    if (!job || !isClosed(job)) return null;
+    const body = `${name} wants to go on with ${jobName(job.id)} — open it again if that’s right`;
+    return { title: 'Job not finished', body, kind: 'job', open: job.id };
+  },
   'message.sent': ({ name, crewId, payload }) => ({
     title: `Message from ${name}`,
     body: [...textOf(payload.text)].slice(0, MESSAGE_LENGTH).join('') || 'Open the thread',
@@ -41,7 +48,9 @@ export function crewEventNotify({ id, seq, type }: RailEvent, event: CrewReport)
   if (!Object.hasOwn(NOTICES, type)) return;
   // Supervisors see nothing of the business's expenses.
   if (type === 'expense.added' && supRestricted()) return;
-  const { kind, ...notice } = NOTICES[type]!(event);
+  const found = NOTICES[type]!(event);
+  if (!found) return;
+  const { kind, ...notice } = found;
   const { jobId, at } = event.payload;
   desktopNotify({
     ...notice,

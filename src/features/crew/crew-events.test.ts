@@ -10,6 +10,7 @@ import { toast } from '#ui/message-bar';
 import { crewCatchUp, shortForm } from './crew-catch-up';
 import { railApplyCrewEvent } from './crew-events';
 import { crewJobPayload } from './crew-payload';
+import { inOrder } from './crew-thread';
 
 vi.mock('#services/notifications', () => ({ desktopNotify: vi.fn() }));
 vi.mock('#features/rail/rail-push', () => ({ railPush: vi.fn(async () => 1) }));
@@ -30,8 +31,13 @@ const deck: Job = {
   _u: AT - 9 * HOUR,
 };
 
-function report(type: string, payload: object = {}, from: Partial<RailLink> = {}): boolean {
-  const created_at = new Date(ARRIVED).toISOString();
+function report(
+  type: string,
+  payload: object = {},
+  from: Partial<RailLink> = {},
+  arrived = ARRIVED,
+): boolean {
+  const created_at = new Date(arrived).toISOString();
   return railApplyCrewEvent(
     { type, payload: { at: AT, ...payload } as Record<string, unknown>, created_at, id: type },
     { ...link, ...from },
@@ -160,6 +166,57 @@ test('the last news of a former phone is the member’s, whatever their slot is 
   expect(report('time.stopped', { ...session, at: end })).toBe(true);
   expect(report('message.sent', { text: 'Bye' })).toBe(true);
   expect(lists.crew).toMatchObject([{ id: 'owner/5', msgs: [{ text: 'Bye' }] }]);
+});
+
+describe('what a member says of a job', () => {
+  const MINUTE = 60_000;
+  const done = { jobId: 'j1', read: 5 };
+
+  test('is newer than what they had heard of, whatever the owner’s clock said', () => {
+    vi.setSystemTime(ARRIVED + 10 * MINUTE);
+    change('jobs', 'j1', { status: 'pending' });
+    const statusAt = Date.now();
+    report('job.done', { ...done, statusAt: statusAt - 1 });
+    expect(find('jobs', 'j1')).toMatchObject({ status: 'pending' });
+    expect(find('jobs', 'j1')).not.toHaveProperty('doneAt');
+    report('job.done', { ...done, statusAt }, {}, ARRIVED + MINUTE);
+    expect(find('jobs', 'j1')).toMatchObject({ status: 'done', doneAt: end });
+  });
+
+  test('opens again what they had finished, with its last day, and nothing that was billed', () => {
+    vi.setSystemTime(ARRIVED - MINUTE);
+    change('jobs', 'j1', { status: 'pending', ongoing: true, date: '2026-02-01' });
+    report('job.done', done);
+    expect(find('jobs', 'j1')).toMatchObject({ status: 'done', dateTo: '2026-02-03' });
+    report('job.reopened', done, {}, ARRIVED + MINUTE);
+    expect(find('jobs', 'j1')).toMatchObject({ status: 'pending', dateTo: null });
+    expect(desktopNotify).toHaveBeenCalledTimes(1);
+
+    report('job.done', done, {}, ARRIVED + 2 * MINUTE);
+    // The log is read again where a page of it has failed.
+    report('job.reopened', done, {}, ARRIVED + MINUTE);
+    expect(find('jobs', 'j1')!.status).toBe('done');
+    change('jobs', 'j1', { status: 'invoiced' });
+    report('job.reopened', done, {}, ARRIVED + 3 * MINUTE);
+    expect(find('jobs', 'j1')!.status).toBe('invoiced');
+    expect(vi.mocked(desktopNotify).mock.lastCall).toMatchObject([{ title: 'Job not finished' }]);
+  });
+});
+
+test('an answer stands below what it answers, whatever the clocks say', () => {
+  for (const [id, at] of [
+    ['late', AT],
+    ['early', AT - HOUR],
+    ['next', AT + HOUR],
+  ] as const) {
+    report('message.sent', { id, text: id, at });
+  }
+  const thread = inOrder(find('crew', KIM)!.msgs);
+  expect(thread.map(({ id, at }) => [id, at])).toEqual([
+    ['late', AT],
+    ['early', AT - HOUR],
+    ['next', AT + HOUR],
+  ]);
 });
 
 test('lines that older versions kept aside join the others, once', () => {

@@ -1,7 +1,8 @@
 import { localDayStr } from '#core/days';
 import { guarded } from '#core/guard';
-import { isFinished } from '#core/job-statuses';
+import { isClosed, isFinished } from '#core/job-statuses';
 import type { RailEvent } from '#core/rail-events';
+import { changedAt } from '#core/record-versions';
 import type { CrewMember, CrewMessage, Job, LineItem, Photo, PhotoLabel } from '#core/types';
 import { amend, find } from '#data/records';
 import { advanceSeries } from '#features/jobs/job-series';
@@ -14,15 +15,16 @@ import {
   type CrewReport,
   imageOf,
   isKnown,
-  isLogged,
   logged,
   numberOf,
   report,
+  reportEntry,
   reportNew,
   reportOf,
   textOf,
 } from './crew-report';
 import { crewById } from './crew-roster';
+import { withMessage } from './crew-thread';
 
 /** What the phones of the crew report, taken into the records of the business. */
 
@@ -30,7 +32,7 @@ import { crewById } from './crew-roster';
 const APPLIERS: Readonly<Record<string, (event: CrewReport) => boolean>> = {
   'job.done': finishJob,
   'job.onway': (event) => state(event, 'onway'),
-  'job.reopened': (event) => state(event, ''),
+  'job.reopened': reopenJob,
   'time.started': startSession,
   'time.stopped': stopSession,
   'line.added': addLine,
@@ -76,32 +78,80 @@ function setHome(event: CrewReport): true {
 }
 
 function finishJob(event: CrewReport): boolean {
-  const { payload, name, at, connectionId: connection } = event;
+  const { payload, name, at } = event;
   state(event, 'done');
   const job = find('jobs', textOf(payload.jobId));
-  // Somebody may have opened it again since.
-  if (!job || isLogged(event, job, 'set-status')) return false;
-  const railFinished = { connection, read: numberOf(payload.read) ?? job.railSentSeq ?? 0 };
+  if (!job || isHeard(event, job)) return false;
+  const time = timeOfStatus(event, job);
+  const railFinished = saidOn(event, job);
   if (isFinished(job)) {
     // Where another device has opened it again in the meantime, the phone has to get it anew.
-    amend('jobs', job.id, { railFinished }, event.arrived);
+    amend('jobs', job.id, { railFinished }, time);
     return false;
   }
   const day = localDayStr(new Date(at));
-  const { date = day, doneAt = new Date(at).toISOString(), _log } = job;
-  const fields: Partial<Job> = {
+  const { date = day, doneAt = new Date(at).toISOString(), status, _log } = job;
+  const isOpenEnded = job.ongoing && !job.dateTo;
+  const was = { status, ...(isOpenEnded && { dateTo: null }) };
+  const news: Partial<Job> = {
     status: 'done',
-    doneAt,
-    railFinished,
-    // Open-ended work would go on to stand on every day.
-    ...(job.ongoing && !job.dateTo && { dateTo: date > day ? date : day }),
+    railFinished: { ...railFinished, was },
     _log: logged(event, _log, { a: 'set-status', f: 'done' }),
   };
-  // News of its own time: a status that somebody gave before it must not undo it.
-  if (amend('jobs', job.id, fields, event.arrived) === job) return false;
+  const finished = amend('jobs', job.id, news, time);
+  // Somebody has changed its status since, of which the phone hadn't heard.
+  if (finished?.status !== 'done') return false;
+  const fields: Partial<Job> = {
+    doneAt,
+    // Open-ended work would go on to stand on every day.
+    ...(isOpenEnded && { dateTo: date > day ? date : day }),
+  };
+  amend('jobs', job.id, fields, time);
   toast(`${name} finished ${job.type || 'a job'}`);
   guarded('next job of the series', () => advanceSeries(job.id));
   return true;
+}
+
+/** What the member finished themselves is open again, unless somebody has billed it or closed it since. */
+function reopenJob(event: CrewReport): boolean {
+  const { payload, name, connectionId } = event;
+  state(event, '');
+  const job = find('jobs', textOf(payload.jobId));
+  if (!job || isHeard(event, job)) return false;
+  const { status, railFinished, _log } = job;
+  const was = railFinished?.connection === connectionId ? railFinished.was : undefined;
+  const isTheirs = status === 'done' && changedAt(job, 'status') === changedAt(job, 'railFinished');
+  const time = timeOfStatus(event, job);
+  // Where it stays closed, it has to leave the phone.
+  amend('jobs', job.id, { railFinished: { ...saidOn(event, job), isOpen: true } }, time);
+  if (was && isTheirs) {
+    const a = { a: 'set-status', f: was.status ?? '' };
+    amend('jobs', job.id, { ...was, _log: logged(event, _log, a) }, time);
+  }
+  const what = job.type || 'a job';
+  if (isClosed(find('jobs', job.id) ?? job)) {
+    toast(`${name} wants to go on with ${what} — open it again if that’s right`);
+  } else toast(`${name} opened ${what} again`);
+  return true;
+}
+
+/** Whether this or something later from the same phone has been taken in: a log may be read again. */
+function isHeard({ connectionId, arrived }: CrewReport, { railFinished }: Job): boolean {
+  return railFinished?.connection === connectionId && (railFinished.arrived ?? 0) >= arrived;
+}
+
+function saidOn({ connectionId, arrived, payload }: CrewReport, job: Job) {
+  const read = numberOf(payload.read) ?? job.railSentSeq ?? 0;
+  return { connection: connectionId, read, arrived };
+}
+
+/**
+ * When a phone's word on a job counts as said: after all that it knew of by then, and after what it said
+ * before. The clocks of the business's devices may be ahead.
+ */
+function timeOfStatus({ arrived, payload }: CrewReport, job: Job): number {
+  const known = Math.max(numberOf(payload.statusAt) ?? 0, changedAt(job, 'railFinished'));
+  return Math.max(arrived, known + 1);
 }
 
 function startSession(event: CrewReport): boolean {
@@ -166,7 +216,7 @@ function addLine(event: CrewReport): boolean {
     _crew: tag,
     _by: crewId,
   };
-  const added = report(event, 'jobs', job.id, {
+  const added = reportEntry(event, 'jobs', job.id, {
     ...taken,
     lineItems: [...lineItems, line],
     _log: logged(event, job._log, { a: 'line+', f: desc }),
@@ -199,7 +249,7 @@ function addPhoto(event: CrewReport): boolean {
   const labels: readonly unknown[] = ['before', 'after'] satisfies PhotoLabel[];
   const label = labels.includes(sent.label) ? (sent.label as PhotoLabel) : 'general';
   const photo: Photo = { id, url, label, publicId: textOf(sent.publicId), _by: crewId };
-  const added = report(event, 'jobs', job.id, {
+  const added = reportEntry(event, 'jobs', job.id, {
     photos: [...photos, photo],
     _log: logged(event, job._log, { a: 'photo+', f: label }),
   });
@@ -217,7 +267,8 @@ function addMessage(event: CrewReport): boolean {
   const msgs = member.msgs ?? [];
   if (isKnown(member, 'msgs', id)) return false;
   const message: CrewMessage = { id, text, mine: false, at, unread: true };
-  const added = report(event, 'crew', crewId, { msgs: [...msgs, message].slice(-LONGEST_THREAD) });
+  const thread = withMessage(msgs, message).slice(-LONGEST_THREAD);
+  const added = reportEntry(event, 'crew', crewId, { msgs: thread });
   if (added) toast(`${member.name || 'Your crew'}: ${[...text].slice(0, TOAST_LENGTH).join('')}`);
   return added;
 }

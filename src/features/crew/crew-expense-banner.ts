@@ -1,8 +1,8 @@
-/** The expenses that crew members have added and that nobody of the business has looked at yet. */
+/** The expenses that crew members have added, until somebody has saved them, billed on or not. */
 import { dotted, fmtMoney } from '#core/text';
 import type { Expense } from '#core/types';
 import { lists } from '#data/lists';
-import { change, find } from '#data/records';
+import { find } from '#data/records';
 import { supRestricted } from '#data/session';
 import { editExp } from '#features/expenses/expense-form';
 import { ICO } from '#ui/icons';
@@ -25,7 +25,7 @@ function banner([first, ...others]: Expense[]): TemplateResult {
   const title = others.length
     ? `${others.length + 1} CREW EXPENSES TO CHECK`
     : `${who.toUpperCase()} ADDED AN EXPENSE`;
-  return html`<button type="button" class="crew-expense" @click=${() => crewOpenExp(id)}>
+  return html`<button type="button" class="crew-expense" @click=${() => editExp(id)}>
     ${ICO.receipt}
     <span>
       <strong>${title}</strong>
@@ -39,10 +39,4 @@ function banner([first, ...others]: Expense[]): TemplateResult {
 function facts({ amount, paidTo, billedTo }: Expense): string {
   const job = billedTo?.kind === 'job' ? find('jobs', billedTo.id) : undefined;
   return dotted(`$${fmtMoney(amount)}`, paidTo?.trim(), job && (job.type || 'a job'));
-}
-
-/** Opening one is what takes it off the banner, here and on the other devices. */
-function crewOpenExp(id: string): void {
-  if (find('exps', id)?._crewNew) change('exps', id, { _crewNew: false });
-  editExp(id);
 }

@@ -5,6 +5,7 @@ import { setSession } from '#data/session';
 import { pullOnce } from '#data/sync';
 import { railPush } from '#features/rail/rail-push';
 import { railRevokeConn } from '#features/rail/rail-revoke';
+import { openTimerEnd } from '#features/timer/timer-form';
 import { SETTINGS } from '#platform/build-settings';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
@@ -16,11 +17,13 @@ import {
   crewRemove,
   crewReplacePhone,
 } from './crew-leaving';
+import { bringMessages } from './crew-thread';
 
 vi.mock('#data/sync', () => ({ pullOnce: vi.fn() }));
 vi.mock('#features/rail/rail-push', () => ({ railPush: vi.fn(async () => 1) }));
 vi.mock('#features/rail/rail-revoke', () => ({ railRevokeConn: vi.fn() }));
 vi.mock('./crew-joining', () => ({ openAddEmployee: vi.fn() }));
+vi.mock('#features/timer/timer-form', () => ({ openTimerEnd: vi.fn() }));
 
 const OWNER = '11111111-1111-4111-8111-111111111111';
 const KIM = 'owner/1';
@@ -57,8 +60,22 @@ test('nobody is taken off the crew before their phone is', async () => {
   await crewReplacePhone(KIM);
   expect(openAddEmployee).toHaveBeenCalledWith(KIM);
   expect(find('crew', KIM)).toMatchObject({ connectionId: '' });
+  expect(openTimerEnd).not.toHaveBeenCalled();
+  hold('timeEntries', [{ id: 's', who: KIM, start: '2026-02-03T08:00:00Z', end: null }]);
   await crewRemove(KIM);
   expect(find('crew', KIM)!.removedAt).toBeGreaterThan(0);
+  expect(vi.mocked(ask).mock.lastCall![0]).toContain('1 open job will need somebody else');
+  expect(openTimerEnd).toHaveBeenCalledExactlyOnceWith(lists.timeEntries[0]);
+});
+
+test('what was written to a former phone’s slot follows the member', () => {
+  const message = (id: string) => ({ id, text: id, mine: true, at: 1, onWay: {} });
+  hold('crew', [{ id: 'owner/2', formerIds: [KIM], connectionId: 'c2', msgs: [message('a')] }]);
+  // Another device kept the member there, and deletes the record once it hears of the new phone.
+  bringMessages({ id: KIM, msgs: [message('a'), message('b')] });
+  put('crew', { id: KIM, msgs: [message('c')] });
+  adoptFromFormerSlots();
+  expect(lists.crew).toMatchObject([{ id: 'owner/2', msgs: ['a', 'b', 'c'].map(message) }]);
 });
 
 test('all that is a member’s follows them to their new phone, also what comes later', () => {
@@ -76,11 +93,9 @@ test('all that is a member’s follows them to their new phone, also what comes 
   expect(new Set(lists.jobs.map(({ assignedTo }) => assignedTo))).toEqual(new Set(['owner/2']));
   expect([lists.timeEntries[0]!.who, lists.kms[0]!.crewId]).toEqual(['owner/2', 'owner/2']);
   const sent = vi.mocked(railPush).mock.calls.map(([type, payload]) => [type, payload]);
-  expect(sent).toContainEqual(['job.assigned', { job: expect.objectContaining({ id: 'late' }) }]);
-  expect(sent).not.toContainEqual([
-    expect.anything(),
-    { job: expect.objectContaining({ id: 'done' }) },
-  ]);
+  const news = (id: string) => expect.objectContaining({ job: expect.objectContaining({ id }) });
+  expect(sent).toContainEqual(['job.assigned', news('late')]);
+  expect(sent).not.toContainEqual([expect.anything(), news('done')]);
 });
 
 test('supervisors change nobody, and only the maintainer deletes a member for good', async () => {

@@ -1,5 +1,6 @@
 /** How a member's phone is taken off the crew: for a new one, for good, or without a trace. */
 import { guarded } from '#core/guard';
+import { isClosed } from '#core/job-statuses';
 import { counted } from '#core/text';
 import type { CrewMember, Job, TimeEntry, Trip } from '#core/types';
 import { lists } from '#data/lists';
@@ -8,12 +9,15 @@ import { sbUser } from '#data/session';
 import { pullOnce } from '#data/sync';
 import { railConnById, railRemoveConn } from '#features/rail/rail-connections';
 import { railRevokeConn } from '#features/rail/rail-revoke';
+import { openTimerEnd } from '#features/timer/timer-form';
 import { SETTINGS } from '#platform/build-settings';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { crewCatchUp } from './crew-catch-up';
 import { openAddEmployee } from './crew-joining';
 import { crewById, crewCanAdd, crewLabel } from './crew-roster';
+import { bringMessages } from './crew-thread';
+import { crewTimer } from './crew-timers';
 
 /** What a send to the former phone left on a job says nothing about another one. */
 const NOT_SENT = {
@@ -40,14 +44,18 @@ export async function crewReplacePhone(id: string): Promise<void> {
   );
   if (!agreed || !(await endPhone(id))) return;
   change('crew', id, { connectionId: '' });
-  await openAddEmployee(id);
+  const asked = openAddEmployee(id);
+  askWorkEnd(id);
+  await asked;
 }
 
 export async function crewRemove(id: string): Promise<void> {
   const member = crewById(id);
   if (!mayChangeCrew() || !member) return;
+  const open = lists.jobs.filter((job) => job.assignedTo === id && !isClosed(job)).length;
+  const left = open ? `\n\n${counted(open, 'open job')} will need somebody else.` : '';
   const agreed = await ask(
-    `Remove ${nameOf(member)}?\n\nTheir phone stops working straight away. Their jobs, trips and hours stay with your business.`,
+    `Remove ${nameOf(member)}?\n\nTheir phone stops working straight away. Their jobs, trips and hours stay with your business.${left}`,
     { yes: 'Remove', danger: true },
   );
   if (!agreed || !(await retire(id))) return;
@@ -62,6 +70,7 @@ function nameOf({ name }: CrewMember): string {
 export async function retire(id: string): Promise<boolean> {
   if (!(await endPhone(id))) return false;
   change('crew', id, { connectionId: '', removedAt: Date.now() });
+  askWorkEnd(id);
   return true;
 }
 
@@ -76,6 +85,12 @@ async function endPhone(id: string): Promise<boolean> {
   }
   const link = railConnById(connection());
   return link === null || railRevokeConn(link.connection_id);
+}
+
+/** Nobody can stop a timer any more that runs on a phone off the crew. */
+function askWorkEnd(id: string): void {
+  const session = crewTimer(id);
+  if (session) openTimerEnd(session);
 }
 
 /** Moves a member to the slot of their new phone. True when there was one to move. */
@@ -104,7 +119,11 @@ export function adoptFromFormerSlots(): void {
 
 function adopt(oldId: string, newId: string): void {
   // A device that still heard of the former phone may have kept the member there.
-  if (find('crew', oldId)) remove('crew', oldId);
+  const kept = find('crew', oldId);
+  if (kept) {
+    remove('crew', oldId);
+    bringMessages(kept);
+  }
   const { jobs, times, kms } = crewPurgeScope(oldId);
   for (const { id } of times) amend('timeEntries', id, { who: newId });
   for (const { id } of kms) amend('kms', id, { crewId: newId });

@@ -1,14 +1,13 @@
 /** What the business and a crew member write to each other. */
 import { guarded } from '#core/guard';
-import { freshId } from '#core/records';
 import type { CrewMember, CrewMessage } from '#core/types';
 import { change } from '#data/records';
 import { coachTeamMessages } from '#features/coach/coach-triggers';
 import { control, element, html, paint, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
 import { openScreen } from '#ui/screens';
-import { crewSendJob } from './crew-dispatch';
 import { _crewHhmm, crewById, crewLabel, currentSlot } from './crew-roster';
+import { crewSay, inOrder } from './crew-thread';
 
 /** The member whose thread is open. */
 let _crewMsgId = '';
@@ -60,7 +59,7 @@ export function openCrewMsg(id: string): void {
 export function renderCrewMsg(): void {
   _crewMsgId = currentSlot(_crewMsgId);
   const member = crewById(_crewMsgId);
-  const messages = (member?.msgs ?? []).toSorted((one, other) => (one.at ?? 0) - (other.at ?? 0));
+  const messages = inOrder(member?.msgs);
   paint('crew-msg-title', crewLabel(_crewMsgId));
   paint(
     'crew-msgs',
@@ -91,9 +90,6 @@ function crewSendMsg(): void {
   const member = crewById(_crewMsgId);
   const text = control('crewmsg-in').value.trim();
   if (!member || !text) return;
-  const at = Date.now();
-  const message = { id: freshId('m_'), text, at };
-  keepThread([...(member.msgs ?? []), { ...message, mine: true }]);
   control('crewmsg-in').value = '';
-  guarded('message to the crew', () => crewSendJob(member.id, 'message.sent', message, message.id));
+  crewSay(member, text);
 }

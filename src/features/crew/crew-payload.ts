@@ -1,5 +1,6 @@
 import { CREW_JOB_SEND } from '#core/crew-job';
-import type { CrewJob } from '#core/rail-events';
+import type { CrewJob, OwnerToCrew } from '#core/rail-events';
+import { changedAt } from '#core/record-versions';
 import type { Job } from '#core/types';
 import { customerOf } from '#data/names';
 
@@ -22,4 +23,9 @@ export function crewJobPayload(job: Job): CrewJob {
     ...(Object.fromEntries(sent.map((field) => [field, known[field]])) as unknown as CrewJob),
     ...(job.photos?.length && { photos }),
   };
+}
+
+/** A job as it's told to a phone, which says "Done" of just this status. */
+export function crewJobNews(job: Job): OwnerToCrew['job.updated'] {
+  return { job: crewJobPayload(job), statusAt: changedAt(job, 'status') };
 }

@@ -39,6 +39,8 @@ export function reportOf(event: RailEvent, link: RailLink): CrewReport {
   };
 }
 
+const DAY_MS = 24 * 3_600_000;
+
 /** The phone is alive, and perhaps says how the member is getting on. */
 export function _railCrewSeen(
   { crewId, arrived }: CrewReport,
@@ -64,6 +66,19 @@ export function report<Name extends ListName>(
 ): boolean {
   const before: StoredRecord | undefined = find(list, id);
   return amend(list, id, fields, Math.min(arrived, (before?._u ?? 0) + 1)) !== before;
+}
+
+/**
+ * The same for an entry of one of its lists, which counts as a day old: another device may add it later, and
+ * what somebody with a slow clock has made of it since must stand.
+ */
+export function reportEntry<Name extends ListName>(
+  event: CrewReport,
+  list: Name,
+  id: string,
+  fields: Partial<RecordOf<Name>>,
+): boolean {
+  return report({ ...event, arrived: event.arrived - DAY_MS }, list, id, fields);
 }
 
 /**
@@ -97,11 +112,6 @@ export function logged(
   entry: Pick<ChangeLogEntry, 'a' | 'f'>,
 ): readonly ChangeLogEntry[] {
   return [...log, { t: arrived, by: '', w: name, ...entry }];
-}
-
-/** Whether a record's history tells of the report already. */
-export function isLogged({ arrived }: CrewReport, { _log = [] }: StoredRecord, a: string): boolean {
-  return _log.some((entry) => entry.t === arrived && entry.a === a && entry.w);
 }
 
 /** The texts, numbers and days of a payload, as far as they are any. */

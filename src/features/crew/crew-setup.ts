@@ -130,7 +130,8 @@ async function saveCrewSetup(): Promise<void> {
   const isNews = (field: 'name' | 'vehicleId') => (member[field] ?? '') !== (before[field] ?? '');
   if (isNews('name') || isNews('vehicleId')) crewPushProfile(id);
   toast(`${name || 'Your crew member'} is set up`);
-  if (crewCanAdd()) await settleTwin(id, name);
+  // Whoever has left may be back with a new phone: that one is theirs.
+  if (crewCanAdd() && !member.removedAt) await settleTwin(id, name);
 }
 
 /** Somebody who joins with a new phone and a plain new code would stand on the crew twice. */

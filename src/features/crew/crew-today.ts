@@ -10,6 +10,7 @@ import { viewJob } from '#features/jobs/job-detail';
 import { railPull } from '#features/rail/rail-pull';
 import { byTime } from '#features/schedule/timeline-days';
 import { timerSessionMs } from '#features/timer/job-timer';
+import { openTimerEnd } from '#features/timer/timer-form';
 import { fmtDur } from '#features/timer/timer-texts';
 import { busyWhile } from '#ui/busy';
 import { ICO } from '#ui/icons';
@@ -20,9 +21,7 @@ import { openScreen } from '#ui/screens';
 import { messageButton, unreadFrom } from './crew-messages';
 import { _crewAgo, _crewHhmm, _crewInitial, crewLabel, crewList } from './crew-roster';
 import { openCrewSetup } from './crew-setup';
-
-/** A session that runs for longer was most likely forgotten; only the member's phone ends it. */
-const UNCONFIRMED_MS = 12 * 3_600_000;
+import { crewTimer, isLeftRunning, isUnconfirmed } from './crew-timers';
 
 interface CrewDay {
   readonly c: CrewMember;
@@ -43,7 +42,7 @@ function _crewTodayState(c: CrewMember): CrewDay {
   const todays = mine
     .filter((job) => jobOccursOnDay(job, today))
     .sort((one, other) => byTime(one.time, other.time));
-  const run = lists.timeEntries.findLast(({ who, start, end }) => who === c.id && start && !end);
+  const run = crewTimer(c.id);
   const isDone = ({ status }: Job) => status === 'done' || status === 'invoiced';
   const [lastDone] = mine
     .filter(isDone)
@@ -118,7 +117,7 @@ export function renderCrewToday(): void {
 
 function row(member: CrewMember): TemplateResult {
   const day = _crewTodayState(member);
-  const { current, todays, lastDone } = day;
+  const { run, current, todays, lastDone } = day;
   const { chip, hue, sub } = standing(day);
   const open = () => (current ? viewJob(current.id) : openCrewSetup(member.id));
   return html`<div class="card crew-row">
@@ -131,10 +130,22 @@ function row(member: CrewMember): TemplateResult {
     </span>
     ${ICO.next}
     <span class="crew-acts">
-      ${messageButton(member)}
+      ${messageButton(member)} ${run && isLeftRunning(run) ? endButton(run) : nothing}
       ${todays.length > 1 ? html`<span class="soft">${todays.length} jobs on today</span>` : nothing}
     </span>
   </div>`;
+}
+
+function endButton(session: TimeEntry): TemplateResult {
+  const name = crewLabel(session.who);
+  return html`<button
+    type="button"
+    class="btn small"
+    aria-label="End the timer of ${name}"
+    @click=${() => openTimerEnd(session)}
+  >
+    End timer
+  </button>`;
 }
 
 function line(text: string): TemplateResult | typeof nothing {
@@ -149,15 +160,14 @@ function runningFor(length: number): string {
 /** What the member said last, by what it's worth. */
 function standing({ c, run, current, state }: CrewDay): { chip: string; hue: string; sub: string } {
   if (run) {
-    const length = timerSessionMs(run);
     const started = `started ${_crewHhmm(run.start)}`;
-    return length > UNCONFIRMED_MS
+    return isUnconfirmed(run)
       ? {
           chip: 'still running — unconfirmed',
           hue: 'orange',
           sub: `${started} — ask him, don't guess it`,
         }
-      : { chip: runningFor(length), hue: 'green', sub: started };
+      : { chip: runningFor(timerSessionMs(run)), hue: 'green', sub: started };
   }
   if (state === 'onway') {
     return {

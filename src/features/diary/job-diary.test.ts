@@ -54,10 +54,13 @@ function told(entries: readonly DiaryEntry[]): string[] {
 }
 
 beforeEach(() => {
-  hold('jobs', [job]);
+  hold('jobs', [
+    { ...job, lineItems: [{ desc: 'Timber', qty: '1', price: 132, fromExpense: 'e' }] },
+  ]);
   hold('docs', [invoice]);
   hold('exps', [
     { id: 'e', amount: 110, date: DAY, billedTo: { kind: 'job', id: 'j', markupPct: 20 } },
+    { id: 'crew', amount: 9, date: DAY, billedTo: { kind: 'job', id: 'j', markupPct: 0 } },
   ]);
   hold('kms', [
     { id: 'k', jobId: 'j', date: DAY, totalKm: 12.34, from: 'Home' },
@@ -87,6 +90,7 @@ test('a job’s diary tells its story in order, each photo once', () => {
     '2/3 Job photo — after',
     '2/3 Trip logged: 12.3 km from Home',
     '2/3 Expense billed on — Materials: paid $110.00 +20% → charged $132.00',
+    '2/3 Expense — Materials: paid $9.00, not charged yet',
     '2/3 08:00 Job scheduled: 8:00am · 1 Lake St',
     '2/3 08:00 Job photo — after',
     '2/3 15:00 Invoice INV-1 created: $100.00',

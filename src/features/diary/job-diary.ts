@@ -7,7 +7,7 @@ import { dotted, streetOf } from '#core/text';
 import type { Doc, Expense, Job, Photo, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
-import { expBillLine } from '#features/expenses/billing-on';
+import { expBillLine, isCharged } from '#features/expenses/billing-on';
 import { _logRowsFor } from './diary-changes';
 import { docPhotos, emailEntry, lifeOf, photoEntry } from './diary-documents';
 import { _diaryDayTs, _diaryTs, type DiaryEntry, endOfDay, inOrder } from './diary-entry';
@@ -73,16 +73,22 @@ function isBilledOn(billedTo: Expense['billedTo'], jobId: string): boolean {
   return billedTo?.kind === 'job' && billedTo.id === jobId;
 }
 
-function billedOn({ id, category, amount, date, billedTo }: Expense): DiaryEntry {
+function billedOn(expense: Expense): DiaryEntry {
+  const { id, category, amount, date, billedTo } = expense;
   const markup = toNumber(billedTo?.markupPct);
   const paid = `${dollars(toNumber(amount))}${markup ? ` +${markup}%` : ''}`;
+  const charged = dollars(expBillLine(amount, markup));
+  // What a crew member paid waits until somebody says whether it's charged.
+  const [title, detail] = isCharged(expense)
+    ? ['Expense billed on', `paid ${paid} → charged ${charged}`]
+    : ['Expense', `paid ${paid}, not charged yet`];
   return {
     ts: _diaryDayTs(billedTo?.at || date),
     dateOnly: true,
     kind: 'expense',
     hue: 'red',
-    title: `Expense billed on — ${category || 'Materials'}`,
-    detail: `paid ${paid} → charged ${dollars(expBillLine(amount, markup))}`,
+    title: `${title} — ${category || 'Materials'}`,
+    detail,
     opens: { what: 'expense', id },
   };
 }

@@ -15,7 +15,8 @@ import {
 } from '#features/records/record-picker';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { badgeCls, pickField } from '#ui/parts';
-import { _expBillTargets, billTargetLabel, expBillLine } from './billing-on';
+import { _expBillTargets, billTargetLabel, expBillLine, isCharged } from './billing-on';
+import { expenseDraft } from './expense-draft';
 
 const TARGET = 'e-bill-target';
 
@@ -97,10 +98,12 @@ export function renderExpBillPreview(): void {
     return;
   }
   const name = targetName(control(TARGET).value);
+  const { opened } = expenseDraft;
+  const isThere = !!opened && isCharged({ ...opened, billedTo: readBillOn() ?? undefined });
   const sum = `(paid ${inCents(paid)}${markup ? ` + ${markup}%` : ''}, GST added by the document)`;
   paint(
     'e-bill-preview',
-    html`Line added${name ? html` to <b>${name}</b>` : nothing}:
+    html`${isThere ? 'Line added' : 'Saving adds a line'}${name ? html` to <b>${name}</b>` : nothing}:
       <b>${inCents(expBillLine(paid, markup))}</b> ${sum}<br />This expense stays claimable — it is
       tagged Billed on, not removed.`,
   );

@@ -58,7 +58,11 @@ export function saveExp(): void {
 /** What the form changed, on the expense as it's stored by now: its receipt may have arrived. */
 function formRecord(fields: Partial<Expense>, billedTo: BilledTo | undefined): Expense {
   const { opened, shown, _pendingReceiptId, _pendingReceiptUrl } = expenseDraft;
-  if (opened) return { ...editedRecord(lists.exps, opened, shown, fields), billedTo };
+  if (opened) {
+    const edited = editedRecord(lists.exps, opened, shown, fields);
+    // What a crew member paid has been dealt with now.
+    return { ...edited, billedTo, ...(edited._crewNew && { _crewNew: false }) };
+  }
   return {
     id: freshId('e_'),
     ...fields,

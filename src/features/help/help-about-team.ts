@@ -127,7 +127,7 @@ export const ABOUT_TEAM = [
       ],
       roles: EVERYBODY,
       answer:
-        'On the crew phone open the job, tap “+ Expense”, snap the receipt and tap “Send to your boss”. The owner and the office see it at the top of their Schedule.',
+        'On the crew phone open the job, tap “+ Expense”, snap the receipt and tap “Send to your boss”. The owner and the office see it at the top of their Schedule until they open and save it. Saving it is what charges the customer.',
     },
     {
       id: 'CREW-011',
@@ -154,7 +154,7 @@ export const ABOUT_TEAM = [
       ],
       roles: FULL_ACCESS,
       answer:
-        'Tap “Settings → Team → Manage crew”, then “Replace phone” beside the name, and read out the new code. The old phone stops at once; jobs, hours and trips move across. A timer that still ran on it goes on until you put in its finish on the job’s screen.',
+        'Tap “Settings → Team → Manage crew”, then “Replace phone” beside the name, and read out the new code. The old phone stops at once; jobs, hours, trips and messages that it hadn’t collected move across. If its timer still runs, you’re asked when the work ended.',
     },
     {
       id: 'CREW-013',
@@ -168,7 +168,7 @@ export const ABOUT_TEAM = [
       ],
       roles: FULL_ACCESS,
       answer:
-        'Tap “Settings → Team → Manage crew”, then “Remove” beside the name. Their phone stops getting jobs at once. What they’ve done stays with your business.',
+        'Tap “Settings → Team → Manage crew”, then “Remove” beside the name. Their phone stops at once, and if its timer still runs you’re asked when the work ended. What they’ve done stays with your business. Give their open jobs to somebody else.',
     },
     {
       id: 'CREW-014',

@@ -79,7 +79,8 @@ export function saveJob(): void {
   closeScreen('m-job');
 
   guarded('job coordinates', () => geoStampJob(job.id));
-  guarded('job to its crew member', () => crewDispatchAssign(before?.assignedTo ?? '', job));
+  const saved = find('jobs', job.id) ?? job;
+  guarded('job to its crew member', () => crewDispatchAssign(before?.assignedTo ?? '', saved));
   for (const { id, pending } of photos) if (pending) guarded('removed photo', () => _pqDel(id));
   if (linked) toast('Job scheduled from quote ✓');
   else if (startsSeries) toast(record ? 'Job is now recurring' : 'Recurring job set up');

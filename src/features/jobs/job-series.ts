@@ -6,7 +6,7 @@ import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { change, find, remove, seedNext } from '#data/records';
 import { crewSendJob } from '#features/crew/crew-dispatch';
-import { crewJobPayload } from '#features/crew/crew-payload';
+import { crewJobNews } from '#features/crew/crew-payload';
 
 /** A recurring job is a chain of ordinary jobs: completing one makes the next. */
 
@@ -146,6 +146,6 @@ function staysWithCrew(job: Job): boolean {
 
 function sendToCrew(job: Job, crewId: string): void {
   guarded('job to its crew member', () =>
-    crewSendJob(crewId, 'job.assigned', { job: crewJobPayload(job) }, `assign_${job.id}_${crewId}`),
+    crewSendJob(crewId, 'job.assigned', crewJobNews(job), `assign_${job.id}_${crewId}`),
   );
 }

@@ -11,6 +11,7 @@ import { crewSyncAddrBook } from '#features/crew/address-book';
 import { crewCatchUp } from '#features/crew/crew-catch-up';
 import { railApplyCrewEvent } from '#features/crew/crew-events';
 import { crewLabel } from '#features/crew/crew-roster';
+import { crewSendWaiting, noteCollected } from '#features/crew/crew-thread';
 import { empApplyEvent } from '#crew-phone/phone-events';
 import { empFlushOutbox } from '#crew-phone/phone-outbox';
 import { empCutOff, empOnPulled } from '#crew-phone/phone-shell';
@@ -113,6 +114,7 @@ function goOn(applied: number, orders: number): void {
   guarded('statuses to the property manager', railSyncStatuses);
   guarded('addresses to the crew', crewSyncAddrBook);
   guarded('jobs of the crew', crewCatchUp);
+  guarded('messages to the crew', crewSendWaiting);
   guarded('waiting events', railFlushOutbox);
   if (orders) tellOrders(orders);
 }
@@ -160,6 +162,7 @@ async function readLog(link: RailLink): Promise<PullResult> {
     if (page.peer_seq !== undefined) {
       const peerSeq = Number(page.peer_seq) || 0;
       railPatchConn(connection_id, { peerSeq, peerSeenAt: Date.now() });
+      guarded('collected messages', () => noteCollected(connection_id, peerSeq));
       // Its screen tells whether the crew member's phone has collected it.
       if (peerSeq !== link.peerSeq) guarded('open job', refreshJob);
     }

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SentType } from '#core/rail-events';
 import { hold, lists } from '#data/lists';
+import { change } from '#data/records';
 import { removeKey } from '#data/storage';
+import { crewSendWaiting, noteCollected } from '#features/crew/crew-thread';
 import { toast } from '#ui/message-bar';
 import { railCall } from './rail-call';
 import { railConnById, railConns } from './rail-connections';
@@ -92,6 +94,28 @@ test.each<[SentType[], string]>([
   answer(200);
   await railFlushOutbox();
   expect(sent()).toEqual([expected]);
+});
+
+test('a message is on its way until the member’s phone has collected it, or another one has', async () => {
+  const message = { ...text, mine: true, onWay: {} };
+  hold('crew', [{ id: 'crew/1', connectionId: 'crew', msgs: [message] }]);
+  crewSendWaiting();
+  await vi.waitFor(() =>
+    expect(lists.crew[0]!.msgs![0]!.onWay).toEqual({ connection: 'crew', seq: 7 }),
+  );
+  crewSendWaiting();
+  noteCollected('crew', 6);
+  expect(sent()).toEqual(['message.sent m_1']);
+
+  // The member gets a new phone: what the old one had collected doesn't come again.
+  hold('railConnections', [{ id: 'next', token: 't3', kind: 'employee', employeeId: 'crew/1' }]);
+  change('crew', 'crew/1', { connectionId: 'next' });
+  crewSendWaiting();
+  await vi.waitFor(() => expect(lists.crew[0]!.msgs![0]!.onWay!.connection).toBe('next'));
+  noteCollected('next', 7);
+  crewSendWaiting();
+  expect(sent()).toEqual(['message.sent m_1']);
+  expect(lists.crew[0]!.msgs![0]).not.toHaveProperty('onWay');
 });
 
 test('a newer change that goes out at once takes the waiting one’s place', async () => {

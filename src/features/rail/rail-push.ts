@@ -2,8 +2,10 @@ import { guarded } from '#core/guard';
 import type { SentEvents, SentType } from '#core/rail-events';
 import { counted } from '#core/text';
 import { isEmployeeDevice } from '#data/roles';
+import { SB_SESSION } from '#data/session';
 import { pullOnce } from '#data/sync';
 import { noteTold } from '#features/crew/crew-catch-up';
+import { noteMessage } from '#features/crew/crew-thread';
 import { toast } from '#ui/message-bar';
 import { railCall } from './rail-call';
 import { railConnById, railPmConn, railRemoveConn, type RailLink } from './rail-connections';
@@ -192,7 +194,10 @@ async function attempt(
  */
 function noteLanded(entry: RailOutboxEntry, seq: number | true): boolean {
   const { type, payload, connectionId, docId } = entry;
-  if (typeof seq === 'number') noteTold(type, payload, seq, connectionId);
+  if (typeof seq === 'number') {
+    if (type === 'message.sent' && 'text' in payload) noteMessage(payload.id, connectionId, seq);
+    else noteTold(type, payload, seq, connectionId);
+  }
   if (type === 'status.changed' && 'repair_id' in payload && 'status' in payload) {
     noteReported(payload.repair_id, payload.status);
   }
@@ -200,6 +205,8 @@ function noteLanded(entry: RailOutboxEntry, seq: number | true): boolean {
 }
 
 function tellQueued(): void {
+  // Whoever has just been signed out reads why.
+  if (!SB_SESSION) return;
   if (Date.now() - _railQueueToldAt < QUEUED_NOTICE_MS) return;
   _railQueueToldAt = Date.now();
   toast('Saved — waiting for signal. It will send itself. [TEAM-QUEUED]');

@@ -3,6 +3,7 @@ import { durToMins, fmtDate } from '#core/days';
 import { isFinished } from '#core/job-statuses';
 import type { Job, TimeEntry } from '#core/types';
 import { find } from '#data/records';
+import { isLeftRunning } from '#features/crew/crew-timers';
 import { html, nothing, type Paintable, repeat, type TemplateResult } from '#ui/paint';
 import {
   jobSessions,
@@ -12,7 +13,7 @@ import {
   timerSessionMs,
   toggleJobTimer,
 } from './job-timer';
-import { openTimerAdd, openTimerEdit, timerFormModal } from './timer-form';
+import { openTimerAdd, openTimerEdit, openTimerEnd, timerFormModal } from './timer-form';
 import { timerOverrunModal } from './timer-overrun';
 import { _timeDay, _timeOfDay, fmtDur } from './timer-texts';
 
@@ -23,11 +24,12 @@ export function timerModals(): TemplateResult {
   return html`${timerFormModal()}${timerOverrunModal()}`;
 }
 
-/** Nothing while timers are off. */
+/** While timers are off only what a crew member's phone has left running, and nobody else can end. */
 export function timerJobBlockHTML(jobId: string): Paintable {
   const job = find('jobs', jobId);
-  if (!job || !timerEnabled()) return nothing;
+  if (!job) return nothing;
   const sessions = jobSessions(jobId);
+  if (!timerEnabled()) return leftRunning(sessions.filter(isLeftRunning));
   const isRunning = !!runningTimerFor(jobId);
   return html`<div class="section-head">
       <h2>Time on this job</h2>
@@ -40,6 +42,15 @@ export function timerJobBlockHTML(jobId: string): Paintable {
       ${repeat(sessions, ({ id }) => id, sessionRow)}
     </ul>
     ${timerButton(isRunning, () => toggleJobTimer(jobId))}`;
+}
+
+function leftRunning(sessions: readonly TimeEntry[]): Paintable {
+  if (!sessions.length) return nothing;
+  return html`<div class="section-head"><h2>Time on this job</h2></div>
+    <p class="soft">A timer was left running. Tap it to say when the work ended.</p>
+    <ul class="timer-sessions">
+      ${repeat(sessions, ({ id }) => id, sessionRow)}
+    </ul>`;
 }
 
 /** Two buttons, not one that changes: the second half of a double click would undo the first. */
@@ -71,9 +82,10 @@ export function againstBooked({ duration, status }: Job, time: number): Paintabl
 
 function sessionRow(session: TimeEntry): TemplateResult {
   const { id, start, end, note } = session;
+  const open = () => (isLeftRunning(session) ? openTimerEnd(session) : openTimerEdit(id));
   const span = `${_timeOfDay(start)} → ${end ? _timeOfDay(end) : 'running'}`;
   return html`<li>
-    <button type="button" class="timer-session" @click=${() => openTimerEdit(id)}>
+    <button type="button" class="timer-session" @click=${open}>
       <b>${fmtDate(_timeDay(start))}</b>
       <span class="soft">${note ? `${span} · ${note}` : span}</span>
       <span class="timer-length ${end ? '' : 'running'}">${fmtDur(timerSessionMs(session))}</span>

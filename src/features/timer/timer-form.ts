@@ -3,10 +3,11 @@ import { todayStr } from '#core/days';
 import { freshId } from '#core/records';
 import type { TimeEntry } from '#core/types';
 import { change, find, put } from '#data/records';
+import { crewById, crewLabel } from '#features/crew/crew-roster';
 import { flashField } from '#ui/flash-field';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
-import { element, html, paint, type TemplateResult } from '#ui/paint';
+import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { timerDeleteSession } from './job-timer';
@@ -19,6 +20,8 @@ const FIELDS = {
   finish: 'tmr-finish',
   note: 'tmr-note',
 } as const;
+
+const DAY_MS = 24 * 3_600_000;
 
 type Fields = Record<keyof typeof FIELDS, string>;
 
@@ -76,6 +79,21 @@ export function openTimerEdit(sessionId: string): void {
     finish: _hhmm(end),
     note,
   });
+}
+
+/**
+ * Asks when a crew member's work ended whose timer was left running, and proposes when their phone was
+ * last heard of.
+ */
+export function openTimerEnd({ id, start, who }: TimeEntry): void {
+  openTimerEdit(id);
+  paint('m-tmr-edit-title', `When did ${crewLabel(who)} finish?`);
+  const lastHeard = crewById(who)?.lastSeen ?? 0;
+  const length = lastHeard - Date.parse(start ?? '');
+  const proposed = _hhmm(new Date(lastHeard).toISOString());
+  // The form holds less than a day, and the minute of the start would make a whole one of it.
+  const isPossible = length > 0 && length < DAY_MS && proposed !== _hhmm(start);
+  if (isPossible) control(FIELDS.finish).value = proposed;
 }
 
 function openForm(jobId: string, sessionId: string | null, shown: Partial<Fields>): void {
