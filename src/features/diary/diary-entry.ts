@@ -1,4 +1,4 @@
-import { _localDay, midnight } from '#core/days';
+import { midnight } from '#core/days';
 import type { Photo } from '#core/types';
 
 type DiaryKind =

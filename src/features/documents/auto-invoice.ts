@@ -15,7 +15,6 @@ import { leadOn } from '#ui/next-screen';
 import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
-import { _stampQuoteInvoiced } from './billed-work';
 import { editDoc } from './doc-editor';
 import { checkPhotosWarning } from './doc-preview';
 import { recipientOf } from './doc-recipient';

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Doc } from '#core/types';
 import { hold, lists } from '#data/lists';
-import { _docLicences } from '#features/settings/licences';
 import { _stampQuoteInvoiced } from './billed-work';
 
 const invoice: Doc = {

@@ -1,4 +1,4 @@
-import { _localDay, localDayStr, midnight } from '#core/days';
+import { localDayStr, midnight } from '#core/days';
 import { guarded } from '#core/guard';
 import { seriesQuoteOf } from '#core/job-account';
 import type { Draft, Job, SeriesFrequency } from '#core/types';

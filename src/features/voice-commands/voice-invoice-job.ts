@@ -12,7 +12,7 @@ import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import { voice } from '#features/voice/voice-session';
 import { nothing, type Paintable } from '#ui/paint';
 import { _voiceConfirmStart, voiceDiscardPending } from './voice-confirmation';
-import { _voiceDocHasPhotos, _voiceDocHasUnpricedCrew, refusalOf } from './voice-doc-checks';
+import { _voiceDocHasUnpricedCrew, refusalOf } from './voice-doc-checks';
 import { _voiceJobDesc } from './voice-labels';
 import { giveUp, leaveVoice, outcomeCard } from './voice-outcome';
 import { _voiceChoose } from './voice-pick-list';

@@ -1,10 +1,5 @@
 import { _vlogEnd, _vlogSet } from '#features/voice/voice-log';
-import {
-  _voiceMicVisual,
-  _voiceSetStatus,
-  _voiceShowResult,
-  _voiceShowTranscript,
-} from '#features/voice/voice-panel';
+import { _voiceMicVisual, _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import { _voiceEndRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
