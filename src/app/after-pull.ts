@@ -14,7 +14,7 @@ import {
   repairSettledTwice,
 } from '#features/documents/doc-repairs';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
-import { dropStoppedVisits } from '#features/jobs/job-series';
+import { backfillSeriesQuotes, dropStoppedVisits } from '#features/jobs/job-series';
 import { cardPaymentsPulled } from '#features/payments/card-payments';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { repairLegacyApprovalPlaceholders } from '#features/schedule/work-lists';
@@ -62,6 +62,7 @@ const REPAIRS = {
   'jobs of invoices': repairSentInvoiceJobStates,
   'payments counted twice': repairSettledTwice,
   'visits of deleted series': dropStoppedVisits,
+  'prices of later visits': backfillSeriesQuotes,
   'timers of finished jobs': endTimersOfDoneJobs,
   'drives of a day': settleRecentDays,
 };

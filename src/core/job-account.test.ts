@@ -75,6 +75,28 @@ test.each<{
     pieces: 'q! x!',
   },
   {
+    what: 'the quote that it waited for, though nobody marked that approved',
+    job: {
+      price: 0,
+      _log: [
+        { t: 1, by: '', a: 'new' },
+        { t: 2, by: '', a: 'set-status', f: 'quote-pending' },
+        { t: Date.UTC(2026, 1), by: '', a: 'set', f: 'status', o: 'quote-pending', n: 'confirmed' },
+      ],
+    },
+    docs: [
+      { ...quote, status: 'sent', createdAt: '2026-01-05T00:00:00Z' },
+      { ...quote, id: 'x', createdAt: '2026-02-05T00:00:00Z' },
+      { ...quote, id: 'y', status: 'sent', createdAt: '2026-02-06T00:00:00Z' },
+    ],
+    pieces: 'q! x!',
+  },
+  {
+    what: 'a price beside a quote that has become the invoice itself, or is gone',
+    docs: [{ ...sent, pieces: [{ id: 'i' }] }],
+    pieces: 'j?',
+  },
+  {
     what: 'the last quote of a job that was booked without an approval',
     job: { price: '' },
     docs: [

@@ -62,13 +62,16 @@ export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRe
     const state = billed((invoice) => notes(invoice, id) ?? invoice.billsJob ?? !invoice.quoteIds);
     return { id, lines: [ownLine(line)], ...state };
   });
+  // An invoice may bill a quote that was deleted since, or have been that quote itself.
+  const known = new Set([job.id, ...[...quotes, ...lines].map(({ id }) => id)]);
+  const isQuotedElsewhere = invoices.some(({ pieces }) => pieces?.some(({ id }) => !known.has(id)));
   const price = ownPrice(job, seriesQuote).map((work): Piece => {
     const piece: Piece = {
       ...work,
       id: job.id,
       ...billed((invoice) => notes(invoice, job.id) ?? true),
     };
-    const mayBeCovered = quotes.length > 0 && !work.quote && !job.priceOnTop;
+    const mayBeCovered = (quotes.length > 0 || isQuotedElsewhere) && !work.quote && !job.priceOnTop;
     return piece.state === 'open' && mayBeCovered ? { ...piece, state: 'unclear' } : piece;
   });
   // On what was billed before invoices noted their work, the quotes had taken the place of the price.
@@ -105,14 +108,34 @@ function agreedQuotes(
   const quotes = written.filter(
     ({ status, items }) => status !== 'cancelled' && status !== 'void' && workOf(items).length,
   );
+  const source = isOld ? undefined : bookedFrom(job, quotes);
   const agreed = quotes.filter(
     (quote) =>
       quote.status === 'approved' ||
-      (!isOld && isMadeFrom(job, quote)) ||
+      quote === source ||
       invoices.some((invoice) => billsQuote(invoice, quote)),
   );
   const isAgreed = agreed.length || invoices.length || toNumber(job.price) > 0;
   return isAgreed ? agreed : quotes.slice(-1);
+}
+
+/** The quote that a job was booked from. What was written later is for extra work. */
+function bookedFrom(job: Job, quotes: readonly Doc[]): Doc | undefined {
+  const source = quotes.find((quote) => isMadeFrom(job, quote));
+  const time = bookedAt(job);
+  if (source || time === undefined || toNumber(job.price) > 0) return source;
+  const earlier = quotes.filter(({ createdAt = '' }) => !(Date.parse(createdAt) > time));
+  return earlier.find(({ status }) => status === 'approved') ?? earlier.at(-1);
+}
+
+/** When a job was made, or had waited for its quote. */
+function bookedAt({ status, _log = [] }: Job): number | undefined {
+  if (status === 'quote-pending') return undefined;
+  const statuses = _log.filter(({ a, f }) => a === 'set-status' || f === 'status');
+  const waited = statuses.findLastIndex(
+    ({ a, f, n }) => (a === 'set-status' ? f : n) === 'quote-pending',
+  );
+  return (waited < 0 ? _log.find(({ a }) => a === 'new') : statuses[waited + 1])?.t;
 }
 
 /** A job that somebody booked from a quote has an id that follows from it. */
@@ -238,5 +261,9 @@ export function worthOf({ lines, quote }: Piece): number {
 
 /** The quote that says what the later visits of a job's series cost. */
 export function seriesQuoteOf(job: Job, { pieces }: JobAccount): Doc | undefined {
-  return toNumber(job.price) > 0 ? undefined : pieces.find(({ quote }) => quote)?.quote;
+  if (toNumber(job.price) > 0) return undefined;
+  return bookedFrom(
+    job,
+    pieces.flatMap(({ quote }) => quote ?? []),
+  );
 }

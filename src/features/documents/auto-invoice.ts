@@ -24,7 +24,8 @@ import { endBilledJob, otherInvoiceFor } from './job-billing';
 import { missingDetails } from './missing-details';
 import { emailWithPDF } from './send-document';
 import { storeOffered } from './store-document';
-import { chargeToo, leaveOut, type UnclearWork, unclearWork } from './unclear-work';
+import { unclearNotices } from './unclear-questions';
+import { type UnclearWork, unclearWork } from './unclear-work';
 
 export const autoInvoice = {
   /** Set by a voice dialogue that offers the next invoice itself. */
@@ -98,23 +99,11 @@ function drawOffer(job: Job): boolean {
 
 /** What only a person can tell stays open, and is asked with each offer, until somebody has said it. */
 function questions(jobId: string, unclear: readonly UnclearWork[]): TemplateResult {
-  const answer = (say: (jobId: string, id: string) => void, id: string) => {
-    say(jobId, id);
+  return unclearNotices(unclear, (answer) => {
+    answer();
     const job = find('jobs', jobId);
     if (!job || !drawOffer(job)) closeM('m-autoinv');
-  };
-  return html`${unclear.map(
-    ({ id, text, amount, leaveOut: label }) =>
-      html`<div class="notice gold">
-        <p>${text}: <b>${dollars(amount)}</b> isn’t on this invoice.</p>
-        <button type="button" class="btn small" @click=${() => answer(chargeToo, id)}>
-          Add it
-        </button>
-        <button type="button" class="btn small quiet" @click=${() => answer(leaveOut, id)}>
-          ${label}
-        </button>
-      </div>`,
-  )}`;
+  });
 }
 
 function showInvoice(invoice: Doc): void {

@@ -1,6 +1,7 @@
 /** Ties quotes and the invoices that bill their work. */
-import { billsQuote } from '#core/job-account';
-import type { Doc } from '#core/types';
+import { billsQuote, noteOf } from '#core/job-account';
+import type { BilledPiece, Doc } from '#core/types';
+import { accountOf } from '#data/job-accounts';
 import { change, find } from '#data/records';
 
 /** Ties the quotes that an invoice bills to it, and no others of its job. */
@@ -15,4 +16,10 @@ export function _stampQuoteInvoiced({ id, pieces = [] }: Doc): void {
 export function invoiceOfQuote(quote: Doc | undefined): Doc | undefined {
   const invoice = find('docs', quote?.invoicedId);
   return quote && invoice && billsQuote(invoice, quote) ? invoice : undefined;
+}
+
+/** What an invoice notes that is made of one quote. */
+export function piecesOfQuote(quote: Doc): BilledPiece[] {
+  const job = find('jobs', quote.jobId);
+  return job ? noteOf(accountOf(job), [quote]) : [{ id: quote.id }];
 }

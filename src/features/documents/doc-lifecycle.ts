@@ -1,5 +1,5 @@
 /** The steps that the owner takes by hand with a document, or from a job to its invoice. */
-import { isOpen, noteOf, unsentInvoice } from '#core/job-account';
+import { isOpen, unsentInvoice } from '#core/job-account';
 import { draftOf } from '#core/record-versions';
 import type { Doc, DocStatus, DocType, Draft, Job } from '#core/types';
 import { logEventOn } from '#data/change-log';
@@ -12,7 +12,7 @@ import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { invoiceOfQuote } from './billed-work';
+import { invoiceOfQuote, piecesOfQuote } from './billed-work';
 import { generateApprovalToken } from './customer-links';
 import { offerInvoice } from './auto-invoice';
 import { draft } from './doc-draft';
@@ -90,9 +90,7 @@ export function toInvoice(docId: string): void {
   }
   const copy = copyOf(quote, 'invoice', ['invoicedId']);
   const id = firstInvoiceId(quote) ?? copy.id;
-  const job = find('jobs', quote.jobId);
-  const pieces = job ? noteOf(accountOf(job), [quote]) : [{ id: quote.id }];
-  storeBuilt({ ...copy, id, pieces });
+  storeBuilt({ ...copy, id, pieces: piecesOfQuote(quote) });
   closeScreen('m-docd');
   viewDoc(id);
 }

@@ -236,6 +236,17 @@ test.each<[Job['status'], Job['status']]>([
   expect(lists.jobs[0]?.status).toBe(next);
 });
 
+test('a quote that becomes an invoice in the form bills its own work, and as a quote again none', () => {
+  hold('jobs', [{ id: 'j_1', status: 'done', price: 1300 }]);
+  const extra: Doc = { ...invoice, type: 'quote', status: 'approved', jobId: 'j_1' };
+  const billed = edit(extra, { type: 'invoice', status: 'sent' });
+  expect(billed.pieces).toEqual([{ id: 'd_1' }]);
+  expect(lists.jobs[0]?.status).toBe('done');
+  hold('jobs', [{ id: 'j_1', status: 'invoiced', doneAt: '2026-02-03' }]);
+  edit(billed, { type: 'quote' });
+  expect(lists.jobs[0]?.status).toBe('done');
+});
+
 test('an approval holds for the price that the customer approved', () => {
   const quote: Doc = { ...invoice, type: 'quote', status: 'approved', approvedExternal: true };
   const dearer = [{ ...labour, price: '990' }];

@@ -21,7 +21,7 @@ import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { _stampQuoteInvoiced } from './billed-work';
+import { _stampQuoteInvoiced, piecesOfQuote } from './billed-work';
 import { generateApprovalToken } from './customer-links';
 import { draft } from './doc-draft';
 import { editedDoc } from './doc-edits';
@@ -101,9 +101,8 @@ function commit(): string | null {
   const edited: Draft<Doc> =
     opened && stored ? editedDoc(opened, stored, fields) : newRecord(fields);
   const isInvoice = edited.type === 'invoice';
-  // Written by hand for a job, an invoice holds all that the job has by then.
-  if (isInvoice && stored?.type !== 'invoice')
-    edited.pieces = [...(draft.pieces ?? workOf(edited))];
+  const wasInvoice = stored?.type === 'invoice';
+  if (isInvoice && !wasInvoice) edited.pieces = [...(draft.pieces ?? workOf(edited, stored))];
   if (isInvoice) edited.depositRequired = false;
   edited.depositAmount = depositOf(edited);
   const missingPayment = matchMoney(edited, stored);
@@ -115,6 +114,7 @@ function commit(): string | null {
   if (!stored && draft.opening.madeFrom) putShared('docs', doc);
   else put('docs', doc);
   if (isInvoice) _stampQuoteInvoiced(doc);
+  else if (wasInvoice) freeWork(doc);
   if (missingPayment) recordPayment(doc.id, missingPayment, 'other');
   else if (isInvoice) endJob(doc, stored);
   else if (!stored) awaitQuote(doc);
@@ -152,7 +152,12 @@ function logged(before: Doc | null, doc: Doc): Doc {
   return before ? logLines(before.items, doc.items, changed) : changed;
 }
 
-function workOf({ jobId }: Doc): BilledPiece[] {
+/**
+ * Written by hand for a job, an invoice holds all that the job has by then. A quote that becomes one in the
+ * form holds its own work.
+ */
+function workOf({ jobId }: Doc, quote: Doc | null): BilledPiece[] {
+  if (quote) return piecesOfQuote(quote);
   const job = find('jobs', jobId);
   const pieces = job ? accountOf(job).pieces : [];
   return pieces.filter(({ invoices }) => !invoices.length).map(({ id }) => ({ id }));
@@ -196,10 +201,14 @@ export async function delDoc(): Promise<void> {
   if (!id || !(await ask('Delete this document?', { yes: 'Delete', danger: true }))) return;
   const doc = find('docs', id);
   remove('docs', id);
-  // What the invoice billed can be billed again; the field stays, as a sign that it was before.
+  if (doc?.type === 'invoice') freeWork(doc);
+  closeScreen('m-doc');
+}
+
+/** What an invoice billed can be billed again; the field stays, as a sign that it was before. */
+function freeWork({ id, jobId }: Doc): void {
   for (const quote of lists.docs.filter(({ invoicedId }) => invoicedId === id)) {
     change('docs', quote.id, { invoicedId: '' });
   }
-  if (doc?.type === 'invoice') guarded('job of a deleted invoice', () => billAgain(doc.jobId));
-  closeScreen('m-doc');
+  guarded('job without its invoice', () => billAgain(jobId));
 }

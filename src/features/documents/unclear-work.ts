@@ -8,6 +8,7 @@ import { _expApplyBill, billedText, expBillLine } from '#features/expenses/billi
 import { endBilledJob } from './job-billing';
 
 export interface UnclearWork {
+  readonly jobId: string;
   readonly id: string;
   readonly text: string;
   /** Before GST. */
@@ -21,12 +22,14 @@ export function unclearWork(job: Job): UnclearWork[] {
   const price = pieces.filter(({ state }) => state === 'unclear');
   return [
     ...price.map((piece) => ({
+      jobId: job.id,
       id: piece.id,
       text: 'Price of the job itself',
       amount: worthOf(piece),
       leaveOut: 'Quote covers it',
     })),
     ...crewExpenses.map((expense) => ({
+      jobId: job.id,
       id: expense.id,
       text: billedText(expense),
       amount: chargeOf(expense),
@@ -52,7 +55,9 @@ export function leaveOut(jobId: string, id: string): void {
     return;
   }
   const job = find('jobs', jobId);
-  if (job) put('jobs', logChanges(job, { ...job, price: 0 }, ['price']));
+  // Without a price a later visit would be worth what its series was quoted at.
+  const covered = job && { ...job, price: 0, seriesQuoteId: '' };
+  if (covered) put('jobs', logChanges(job, covered, ['price']));
   // Perhaps nothing else of it was left.
   endBilledJob(jobId);
 }

@@ -1,8 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Job, SeriesFrequency } from '#core/types';
+import type { Doc, Job, SeriesFrequency } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { crewSendJob } from '#features/crew/crew-dispatch';
-import { advanceSeries, dropStoppedVisits, nextSeriesDate } from './job-series';
+import {
+  advanceSeries,
+  backfillSeriesQuotes,
+  dropStoppedVisits,
+  nextSeriesDate,
+} from './job-series';
 
 vi.mock('#features/crew/crew-dispatch', () => ({ crewSendJob: vi.fn() }));
 
@@ -69,6 +74,34 @@ test('a completed job makes the next one, once, without what belongs to its own 
     assignedTo: '',
     _log: [],
   });
+});
+
+test('later visits cost what the series was booked at, also those that older versions booked', () => {
+  const first = { ...mowing, price: 0, _log: [{ t: Date.UTC(2026, 4), by: '', a: 'new' }] };
+  const written = (id: string, createdAt: string): Doc => ({
+    id,
+    number: id,
+    type: 'quote',
+    status: 'approved',
+    jobId: 'j_1',
+    items: [{ desc: id, qty: 1, price: 80 }],
+    createdAt,
+  });
+  const extra = written('hedge', '2026-06-01T00:00:00Z');
+  const visits = (docs: Doc[], older: Partial<Job> = {}) => {
+    hold('docs', docs);
+    hold('jobs', [first]);
+    advanceSeries('j_1');
+    const [, next] = lists.jobs as [Job, Job];
+    hold('jobs', [first, { ...next, seriesQuoteId: undefined, ...older }]);
+    backfillSeriesQuotes();
+    return [next.seriesQuoteId, lists.jobs[1]?.seriesQuoteId];
+  };
+  const agreed = written('lawn', '2026-04-01T00:00:00Z');
+  expect(visits([agreed, extra])).toEqual(['lawn', 'lawn']);
+  expect(visits([extra])).toEqual([undefined, undefined]);
+  expect(visits([agreed], { status: 'done' })).toEqual(['lawn', undefined]);
+  hold('docs', []);
 });
 
 test('only a job of the series that still stands blocks the next day', () => {

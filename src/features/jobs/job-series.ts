@@ -1,10 +1,12 @@
 import { localDayStr, midnight } from '#core/days';
 import { guarded } from '#core/guard';
 import { seriesQuoteOf } from '#core/job-account';
+import { isClosed } from '#core/job-statuses';
+import { toNumber } from '#core/numbers';
 import type { Draft, Job, SeriesFrequency } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
-import { change, find, remove, seedNext } from '#data/records';
+import { amend, change, find, remove, seedNext } from '#data/records';
 import { crewSendJob } from '#features/crew/crew-dispatch';
 import { crewJobNews } from '#features/crew/crew-payload';
 
@@ -116,7 +118,7 @@ function successor(job: Job, day: string, frequency: SeriesFrequency): Job | nul
     photos: [],
     // What an expense or a crew member added was for this visit.
     lineItems: (job.lineItems ?? []).filter((line) => !line.fromExpense && !line._crew),
-    seriesQuoteId: job.seriesQuoteId ?? quoteOfFirstVisit(job),
+    seriesQuoteId: job.seriesQuoteId || quoteOfFirstVisit(job),
     assignedTo: staysWithCrew(job) ? job.assignedTo : '',
     _log: [],
   };
@@ -128,6 +130,18 @@ function successor(job: Job, day: string, frequency: SeriesFrequency): Job | nul
 function quoteOfFirstVisit({ id }: Job): string | undefined {
   const first = find('jobs', VISIT_ID.exec(id)![1]);
   return first && seriesQuoteOf(first, accountOf(first))?.id;
+}
+
+/** Gives visits that are still to come what their series was quoted at: older versions booked them without. */
+export function backfillSeriesQuotes(): void {
+  for (const job of lists.jobs) {
+    const isLater = job.seriesId && VISIT_ID.exec(job.id)![2] !== undefined;
+    const isKnown = job.seriesQuoteId !== undefined || toNumber(job.price) > 0;
+    if (!isLater || isKnown || isClosed(job)) continue;
+    const { quotes, invoices } = accountOf(job);
+    const seriesQuoteId = quotes.length || invoices.length ? undefined : quoteOfFirstVisit(job);
+    if (seriesQuoteId) amend('jobs', job.id, { seriesQuoteId });
+  }
 }
 
 /**

@@ -117,7 +117,7 @@ function totalOf(docs: readonly Doc[]): string {
   return inCents(docs.reduce((sum, doc) => sum + docTotal(doc), 0));
 }
 
-function _voiceRenderBatchConfirm(batch: InvoiceBatch, unclear: TemplateResult[]): void {
+function _voiceRenderBatchConfirm(batch: InvoiceBatch, unclear: Paintable): void {
   const { drafts } = batch;
   const total = totalOf(drafts.map(({ doc }) => doc));
   _voiceSetStatus(`${drafts.length} drafted — ${total}`);

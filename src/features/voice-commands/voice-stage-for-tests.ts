@@ -16,6 +16,8 @@ export const paintModule = {
   element: () => ({ classList: { toggle() {} }, scrollIntoView() {} }),
   control: () => ({}),
   paint: (place: string, content: unknown) => void shownIn.set(place, content),
+  repeat: <T>(items: readonly T[], _key: unknown, template: (item: T) => unknown) =>
+    items.map(template),
 };
 
 export const speechModule = {

@@ -1,17 +1,11 @@
-import { dollars } from '#core/money';
 import { dashed, spaced } from '#core/text';
 import type { Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { awaitsInvoice, mayBeBilled } from '#features/documents/invoice-from-job';
-import {
-  chargeToo,
-  leaveOut,
-  type UnclearWork,
-  unclearWork,
-} from '#features/documents/unclear-work';
-import { _voiceShowResult } from '#features/voice/voice-panel';
+import { unclearNotices } from '#features/documents/unclear-questions';
+import { unclearWork } from '#features/documents/unclear-work';
 import { sameTake, voice } from '#features/voice/voice-session';
-import { html, nothing, type TemplateResult } from '#ui/paint';
+import { nothing, type Paintable } from '#ui/paint';
 import { endTake, outcomeCard } from './voice-outcome';
 import { _voiceSpokenMoney } from './voice-times';
 
@@ -26,26 +20,17 @@ export function hasWorkToBill(job: Job): boolean {
 }
 
 /** After each answer, `buildAnew` has to build the invoices and their card again. */
-export function unclearQuestions(jobs: readonly Job[], buildAnew: () => void): TemplateResult[] {
+export function unclearQuestions(jobs: readonly Job[], buildAnew: () => void): Paintable {
   const isOn = sameTake();
-  const answer = (say: typeof leaveOut, jobId: string, id: string) => {
+  const unclear = jobs.flatMap((job) =>
+    unclearWork(job).map((work) => ({ ...work, text: dashed(whose(job, jobs), work.text) })),
+  );
+  if (!unclear.length) return nothing;
+  return unclearNotices(unclear, (answer) => {
     if (!isOn()) return;
-    say(jobId, id);
-    // With new buttons: the second half of a double click must not answer the next question.
-    _voiceShowResult(nothing);
+    answer();
     buildAnew();
-  };
-  const question = (job: Job, { id, text, amount, leaveOut: label }: UnclearWork) =>
-    html`<div class="notice gold">
-      <p>${dashed(whose(job, jobs), text)}: <b>${dollars(amount)}</b> isn’t on the invoice.</p>
-      <button type="button" class="btn small" @click=${() => answer(chargeToo, job.id, id)}>
-        Add it
-      </button>
-      <button type="button" class="btn small quiet" @click=${() => answer(leaveOut, job.id, id)}>
-        ${label}
-      </button>
-    </div>`;
-  return jobs.flatMap((job) => unclearWork(job).map((work) => question(job, work)));
+  });
 }
 
 /** '' when all is clear. */
@@ -74,10 +59,11 @@ export function askWhatIsCharged(
   // What was on offer before has been billed by somebody else.
   Object.assign(voice, { _voiceBatch: null, _voiceMarkDoneInv: null });
   const questions = unclearQuestions(jobs, buildAnew);
-  const title = questions.length ? 'No invoice yet' : 'Nothing left to bill';
+  const hasQuestions = questions !== nothing;
+  const title = hasQuestions ? 'No invoice yet' : 'Nothing left to bill';
   endTake(
     {
-      outcome: questions.length ? 'invoice-unclear' : 'invoice-settled',
+      outcome: hasQuestions ? 'invoice-unclear' : 'invoice-settled',
       status: title,
       spoken: spaced(...lead, `${title}.`, spokenUnclear(jobs)),
     },
