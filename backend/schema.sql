@@ -489,6 +489,19 @@ $$;
 
 reset check_function_bodies;
 
+-- Whoever deletes a draft that had gone out by then hasn't heard of it: the customer has that invoice and
+-- its link, so it counts as changed after the delete.
+create or replace function private.outlasting(payload jsonb, other jsonb) returns jsonb
+language sql immutable
+as $$
+  select case
+    when other -> 'unsent' = 'true' and payload ->> 'type' = 'invoice' and payload ->> 'sentAt' <> ''
+      and private.changed_at(payload) <= private.changed_at(other)
+    then payload - '_when' || jsonb_build_object('_u', private.changed_at(other) + 1)
+    else payload
+  end
+$$;
+
 -- Decides between the stored version of a record and the incoming one, in the same statement as the
 -- write. The row's time moves whatever comes of it, so the sender's next pull brings it the truth.
 --
@@ -498,19 +511,22 @@ create or replace function private.settle_record() returns trigger
 language plpgsql
 as $$
 declare
-  earlier jsonb := old.payload;
+  earlier jsonb := private.outlasting(old.payload, new.payload);
+  later jsonb := private.outlasting(new.payload, old.payload);
 begin
   if not old.deleted and not new.deleted then
     new.payload := private.joined(old.payload, new.payload);
     return new;
   end if;
   -- Of a delete and a change from one moment the delete stands, as on the devices.
-  if private.changed_at(old.payload) > private.changed_at(new.payload)
-    or old.deleted and private.changed_at(old.payload) = private.changed_at(new.payload)
+  if private.changed_at(earlier) > private.changed_at(later)
+    or old.deleted and private.changed_at(earlier) = private.changed_at(later)
   then
-    earlier := new.payload;
-    new.payload := old.payload;
+    new.payload := earlier;
     new.deleted := old.deleted;
+    earlier := later;
+  else
+    new.payload := later;
   end if;
   new.payload := private.joined(
     jsonb_build_object('payments', earlier -> 'payments', '_unpaid', private.unpaid_at(earlier)),

@@ -213,6 +213,24 @@ test('a deleted invoice that a later change brings back has its payments, and no
   });
 });
 
+test('an invoice that has gone out stands against the delete of a draft, whichever comes first', async () => {
+  const draft = { type: 'invoice', status: 'draft', _u: 10 };
+  const sent = { ...draft, status: 'sent', sentAt: '2026-08-02T09:00:00Z', _u: 20 };
+  const unheard = { deleted: true, unsent: true, _u: 30 };
+  const cases: [id: string, versions: object[], stands: object][] = [
+    ['sent first', [draft, sent, unheard], { deleted: false, payload: { ...sent, _u: 31 } }],
+    ['deleted first', [draft, unheard, sent], { deleted: false, payload: { ...sent, _u: 31 } }],
+    ['only a draft', [draft, unheard, { ...draft, _u: 20 }], { deleted: true }],
+    ['meant', [sent, { deleted: true, _u: 30 }, sent], { deleted: true }],
+  ];
+  for (const [id, versions, stands] of cases) {
+    for (const version of versions) {
+      await upload(owner, [row(owner, { id, ...version }, 'docs', 'deleted' in version)]);
+    }
+    expect(await stored(owner, id), id).toMatchObject(stands);
+  }
+});
+
 test('each member reaches the business as far as the role goes, and is out at once', async () => {
   const business = await signUp(backend, 'boss@example.com');
   const office = await signUp(backend, 'office@example.com');

@@ -114,9 +114,13 @@ export function wholeVersion<T extends StoredRecord>(record: T, time: number): T
   return { ...withEntryIds(record), _u: time, _when: times, _unpaid: time };
 }
 
-/** What goes up for a deleted record. Payments outlast it: somebody else may bring the invoice back. */
+/**
+ * What goes up for a deleted record. Payments outlast it: somebody else may bring the invoice back. One that
+ * has gone out elsewhere stands against a delete that was meant for a draft.
+ */
 export function deletedVersion(record: StoredRecord, time: number): object {
-  const deleted = { id: record.id, deleted: true, _u: time };
+  const isUnsent = fieldOf(record, 'status') === 'draft' && !fieldOf(record, 'sentAt');
+  const deleted = { id: record.id, deleted: true, _u: time, ...(isUnsent && { unsent: true }) };
   const payments = entriesOf(record, 'payments');
   if (!payments.length) return deleted;
   const times = Object.entries(timesOf(record)).filter(([path]) => path.startsWith('payments/'));

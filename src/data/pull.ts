@@ -129,9 +129,9 @@ function mergeRow(
   if (row.deleted) {
     noteDelete(type, id, time);
     if (!held || (held._u ?? 0) > time) return false;
-    // The backend keeps payments for the day when their invoice comes back: this one's go up first, and
-    // the row comes again.
-    if (waiting && 'payments' in held) return false;
+    // The backend keeps payments for the day when their invoice comes back, and an invoice that has gone out
+    // stands against the delete of a draft: this one's change goes up first, and the row comes again.
+    if (waiting && ('payments' in held || (payload && 'unsent' in payload))) return false;
     list.remove(id);
     return true;
   }
