@@ -188,13 +188,13 @@ test('a supervisor has settings of her own', async () => {
   const screen = '#m-personal-settings';
   await page.waitForSelector(`${screen} >> text=Business settings stay with the owner and office.`);
   expect(await page.isVisible('text=Leave this crew')).toBe(false);
-  await page.uncheck('#ps-todoReminder');
+  await page.uncheck('#ps-jobReminder');
   await page.fill('#ps-lead', '3');
   await press(page, screen, '✓ Save Settings');
   await expectMessage(page, 'Settings saved ✓');
   await page.reload();
   await page.click('#tb-settings');
-  expect(await page.isChecked('#ps-todoReminder')).toBe(false);
+  expect(await page.isChecked('#ps-jobReminder')).toBe(false);
   expect(await page.isChecked('#ps-lookahead')).toBe(true);
   expect(await page.inputValue('#ps-lead')).toBe('5');
   await press(page, screen, 'Log Out');

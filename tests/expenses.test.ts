@@ -189,7 +189,7 @@ test('a receipt is read, kept through a lost connection, and says why when it ca
   );
 });
 
-test('a restricted supervisor can’t log what would never reach the business', async () => {
+test('a restricted supervisor neither sees nor adds what the business spends', async () => {
   const [owner, { page }] = await Promise.all([app.openDevice(), app.openDevice()]);
   await signUp(owner.page, 'di@example.com');
   await storeRecords(app, 'di@example.com', 'jobs', [JOB]);
@@ -209,9 +209,8 @@ test('a restricted supervisor can’t log what would never reach the business', 
   await page.click('.tl-name:has-text("Jo")');
   await press(page, '#jd-foot', 'Diary');
   expect(await page.isVisible('#jd-foot >> text=+ Expense')).toBe(false);
-  await page.click('.diary-row:has-text("not charged yet")');
-  await expectMessage(page, 'Expenses and kilometres is managed by the owner or office');
-  expect(await page.isVisible('#m-exp')).toBe(false);
+  await page.waitForSelector('.diary-row:has-text("Job scheduled")');
+  expect(await page.isVisible('.diary-row:has-text("Expense")')).toBe(false);
 });
 
 test('an expense with an odd field keeps no other off the tab', async () => {

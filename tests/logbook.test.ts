@@ -251,7 +251,7 @@ test('a trip is booked on the Schedule, logged when it is done, and corrected by
   await expectMessage(page, 'Trip added to your schedule — repeating');
 
   // The office says what for while the driver moves it.
-  await page.click('.tlr.trip .tl-name');
+  await page.click('.tl-trip .tl-name');
   await expect.poll(() => logged(email)).toHaveLength(1);
   const [booked] = await logged(email);
   const changed = { ...booked!, purpose: 'Decking', _u: Date.now() };
@@ -263,9 +263,9 @@ test('a trip is booked on the Schedule, logged when it is done, and corrected by
     .poll(() => logged(email))
     .toMatchObject([{ time: '06:30', purpose: 'Decking', seriesId: booked!.seriesId }]);
 
-  await page.click('.tlr.trip [title="Done"]');
+  await page.click('.tl-trip [title="Done"]');
   await expectMessage(page, 'km logged (Home → Harbour Timber)');
-  await page.waitForSelector(`.tlr.trip[data-day="${addDays(today, 8)}"]`);
+  await page.waitForSelector(`.tl-trip[data-day="${addDays(today, 8)}"]`);
   await expect
     .poll(() => logged(email))
     .toMatchObject([{ status: 'done', cardLogged: true }, { status: 'booked' }]);

@@ -312,7 +312,7 @@ export interface SavedItem extends StoredRecord {
 
 /** An e-mail to a customer. A document isn't kept with it: its PDF and its text are built again. */
 export interface SentLogEntry extends StoredRecord {
-  /** Id of the document; of a plain message 'msg_' and its time. */
+  /** Id of the document that it brings, or is about; of any other message 'msg_' and its time. */
   readonly docId: string;
   readonly docNumber: string;
   readonly docType: DocType | 'message' | '';

@@ -87,6 +87,11 @@ export function keyOf(name: ListName): StoreKey {
   return K[STORED_AS[name]];
 }
 
+/** The kind under which the backend knows the records of a list. */
+export function typeOf(name: ListName): string {
+  return keyOf(name).replace(/^vlm_/, '');
+}
+
 /** The list that is stored under a key; undefined for a kind that only a later version knows. */
 export function listAt(key: string): ListName | undefined {
   return NAMES.find((name) => keyOf(name) === key);

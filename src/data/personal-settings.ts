@@ -8,8 +8,6 @@ import { readText } from './storage';
 /** Who may not touch the business settings and has reminder preferences of their own instead. */
 export type PersonalKind = 'crew' | 'supervisor' | '';
 
-export type PersonalNotifyPreferences = NotifyPreferences & { todoReminder: boolean };
-
 export function _personalSettingsKind(): PersonalKind {
   if (guarded('crew phone', isEmployeeDevice)) return 'crew';
   return guarded('restricted supervisor', supRestricted) ? 'supervisor' : '';
@@ -21,14 +19,12 @@ export function _personalSettingsKey(): string {
   return `vlm_member_settings_${sbUser() ?? 'member'}_${dataOwner() ?? 'business'}`;
 }
 
-export function personalNotifyCfg(): PersonalNotifyPreferences {
-  const supervisor = _personalSettingsKind() === 'supervisor';
+export function personalNotifyCfg(): NotifyPreferences {
   return {
     on: true,
     jobReminder: true,
     jobLeadMin: 30,
-    todoReminder: supervisor,
-    lookahead: supervisor,
+    lookahead: _personalSettingsKind() === 'supervisor',
     // The owner's business reminders.
     kmHome: false,
     quoteFollowup: false,

@@ -9,7 +9,7 @@ import {
 } from '#core/record-versions';
 import type { StoredRecord } from '#core/types';
 import { knownDelete, noteDelete } from './known-deletes';
-import { keyOf, type ListName, listOf, type RecordOf } from './lists';
+import { type ListName, listOf, type RecordOf, typeOf } from './lists';
 import { SB_ENABLED } from './mode';
 import { _outbox, waitingDelete } from './outbox';
 import { dataOwner, ownerTag, sbUser } from './session';
@@ -238,11 +238,6 @@ function store(name: ListName, versions: readonly StoredRecord[]): void {
   );
   if (SB_ENABLED) guarded('sync after a save', () => queueChanges(entries));
   noteChange(name);
-}
-
-/** The kind under which the backend knows the records of a list. */
-export function typeOf(name: ListName): string {
-  return keyOf(name).replace(/^vlm_/, '');
 }
 
 const changedLists = new Set<ListName>();

@@ -56,12 +56,12 @@ describe('personal reminder preferences', () => {
   test('start from what the person can use', () => {
     signInAs('supervisor');
     expect(_personalSettingsKind()).toBe('supervisor');
-    expect(personalNotifyCfg()).toMatchObject({ on: true, todoReminder: true, lookahead: true });
+    expect(personalNotifyCfg()).toMatchObject({ on: true, lookahead: true });
 
     setSession(null);
     writeText('vlm_employee_mode', '1');
     expect(_personalSettingsKind()).toBe('crew');
-    expect(personalNotifyCfg()).toMatchObject({ on: true, todoReminder: false, lookahead: false });
+    expect(personalNotifyCfg()).toMatchObject({ on: true, lookahead: false });
   });
 
   test('are kept by person and business, and unreadable ones count as none', () => {

@@ -2,11 +2,12 @@ import { guarded } from '#core/guard';
 import type { StoredRecord } from '#core/types';
 import { _hasId, heldKeys, heldList } from './held-lists';
 import { setPushGate } from './mode';
-import { forgetOutbox } from './outbox';
+import { _outbox, forgetOutbox } from './outbox';
 import { _pullPages, mergeRows, type PulledRow, type Replaced } from './pull';
+import { lastKnownRestricted } from './session';
 import { readText, removeKey, writeText } from './storage';
 import { K } from './store';
-import { flushOutbox, queueChanges, sendable, travellingOwner } from './uploads';
+import { _supCanWrite, flushOutbox, queueChanges, sendable, travellingOwner } from './uploads';
 
 /** Keeps the device in step with the backend: pulls, and the one full push of a new device. */
 
@@ -25,6 +26,7 @@ const PUSHED_TYPES = [
   'docs',
   'cust',
   'ib',
+  'sent',
   'exp',
   'km',
   'todos',
@@ -33,6 +35,8 @@ const PUSHED_TYPES = [
   'vehicles',
 ] as const;
 const FIRST_PULL_RETRY_MS = 15_000;
+/** What notes that a device has met its business. Earlier versions noted '1'. */
+const MET = '2';
 
 let nextPull: ReturnType<typeof setTimeout> | undefined;
 let pulling: { owner: string; cursor: string; applied: Promise<boolean> } | null = null;
@@ -63,7 +67,7 @@ export async function pullOnce(): Promise<boolean> {
   if (!owner || pullsPaused) return false;
   setPushGate(false);
   // A cursor that outlived the records would make every pull come back empty.
-  if (_getCursor(owner) && !holdsAnything()) forgetProgress(owner);
+  if ((_getCursor(owner) && !holdsAnything()) || mayHoldStrays(owner)) forgetProgress(owner);
   const cursor = _getCursor(owner);
   if (pulling?.owner !== owner || pulling.cursor !== cursor) {
     pulling = { owner, cursor, applied: pull(owner, cursor) };
@@ -87,18 +91,40 @@ async function pull(owner: string, cursor: string): Promise<boolean> {
 }
 
 function apply(owner: string, rows: readonly PulledRow[]): true {
-  const missing = readText(reconciledKey(owner)) ? null : missingIn(rows);
+  const isWhole = !readText(reconciledKey(owner));
+  if (isWhole) dropStrays(owner);
+  const missing = isWhole && missingIn(rows);
   const replaced = mergeRows(rows, sendable(owner));
   _setCursor(owner, rows.at(-1)?.server_updated_at ?? '');
   if (Object.keys(replaced).length) syncHooks.rowsArrived(replaced);
   setPushGate(true);
   if (missing) {
     sbPushAll(missing);
-    writeText(reconciledKey(owner), '1');
+    writeText(reconciledKey(owner), MET);
   }
   void flushOutbox();
   guarded('pull applied', syncHooks.pullApplied);
   return true;
+}
+
+/** Earlier versions let a supervisor change what never left the device. */
+function mayHoldStrays(owner: string): boolean {
+  return lastKnownRestricted() && ![null, MET].includes(readText(reconciledKey(owner)));
+}
+
+/**
+ * Before all of the business comes in: what this login can't send gives way to it. Only what was queued in
+ * another role waits for somebody who can.
+ */
+function dropStrays(owner: string): void {
+  const waiting = new Set(_outbox(owner).map(({ type, recordId }) => `${type} ${recordId}`));
+  for (const key of heldKeys().filter((held) => held.startsWith('vlm_'))) {
+    const type = key.replace('vlm_', '');
+    for (const recordId of recordsOf(type).map(({ id }) => String(id))) {
+      const stays = _supCanWrite({ type, recordId }) || waiting.has(`${type} ${recordId}`);
+      if (!stays) heldList(key).remove(recordId);
+    }
+  }
 }
 
 /**

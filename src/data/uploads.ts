@@ -14,6 +14,7 @@ import {
   unsentCount,
 } from './outbox';
 import { patientRequest } from './patient-request';
+import { isSupervised } from './roles';
 import { dataOwner, lastKnownRestricted, ownerTag, SB_SESSION } from './session';
 
 /** What goes up: whose changes may travel, and their way to the backend. */
@@ -24,8 +25,6 @@ export const uploadHooks = {
   ownerDrifted: (): void => {},
 };
 
-/** The kinds that the backend takes from a supervisor: the rules of its table say the same. */
-const SUP_WRITE_TYPES = ['jobs', 'docs', 'cust', 'crew', 'sent', 'ib'];
 const UPLOAD_ROWS = 500;
 const RETRY_MS = 1500;
 const SLOWEST_RETRY_MS = 30_000;
@@ -70,13 +69,9 @@ function queueingOwner(entry: OutboxEntry): string | null {
   return SB_SESSION ? travellingOwner() : ownerTag();
 }
 
-/**
- * One row that the backend refuses would fail every upload it is part of. Of the series that have ended
- * a supervisor ends those of jobs, not of expenses.
- */
-export function _supCanWrite({ type, recordId }: OutboxEntry): boolean {
-  const isJobSeries = type === 'recur_stop' && recordId.startsWith('s_');
-  return !lastKnownRestricted() || SUP_WRITE_TYPES.includes(type) || isJobSeries;
+/** One row that the backend refuses would fail every upload it is part of. */
+export function _supCanWrite({ type, recordId }: Pick<OutboxEntry, 'type' | 'recordId'>): boolean {
+  return !lastKnownRestricted() || isSupervised(type, recordId);
 }
 
 /**

@@ -1,12 +1,9 @@
 /** The service that keeps this device's reminders: what it's asked for, and by which preferences. */
 import { guarded } from '#core/guard';
 import { hashOf } from '#core/text';
+import type { NotifyPreferences } from '#core/types';
 import { BIZ } from '#data/business';
-import {
-  _personalSettingsKind,
-  personalNotifyCfg,
-  type PersonalNotifyPreferences,
-} from '#data/personal-settings';
+import { _personalSettingsKind, personalNotifyCfg } from '#data/personal-settings';
 import { plugin } from '#platform/browser-adapter';
 import type { LocalNotifications, ScheduledReminder } from '#platform/local-notifications';
 
@@ -57,9 +54,8 @@ export function nHash(text: string): number {
 }
 
 /** What this device's user wants to hear of. */
-export function notifCfg(): PersonalNotifyPreferences {
-  if (_personalSettingsKind()) return personalNotifyCfg();
-  return { ...BIZ.notify, todoReminder: true };
+export function notifCfg(): NotifyPreferences {
+  return _personalSettingsKind() ? personalNotifyCfg() : BIZ.notify;
 }
 
 export function ensureNotifChannels(): void {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { RailConnection } from '#core/types';
 import { sessionHooks, storeSession } from '#data/backend-client';
 import { FakeBackend } from '#data/backend-for-tests';
-import { hold } from '#data/lists';
 import { seed } from '#data/records';
 import { OWNER_TAG_KEY } from '#data/session';
 import { writeText } from '#data/storage';
@@ -25,7 +25,7 @@ test('a supervisor who becomes office hands over what the crew had told the devi
   vi.stubGlobal('fetch', backend.fetch);
   writeText(OWNER_TAG_KEY, OWNER);
   workAs('supervisor');
-  hold('railConnections', [{ id: 'kim', token: 't', applied: 3 }]);
+  backend.put('rail_conn', { id: 'kim', token: 't', applied: 3, _u: 1 } as RailConnection);
   await pullOnce();
   seed('timeEntries', { id: 'tm1', jobId: 'j1', start: '2026-02-03T00:00:00Z' });
   seed('exps', { id: 'e_crew_1', amount: '12.50' });
@@ -37,6 +37,6 @@ test('a supervisor who becomes office hands over what the crew had told the devi
   workAs('office');
   expect(railConnById('kim')?.cursor).toBe(3);
   await pullOnce();
-  await vi.waitFor(() => expect(backend.rows).toHaveLength(2));
-  expect(backend.rows.map(({ record_id }) => record_id).sort()).toEqual(['e_crew_1', 'tm1']);
+  const ids = () => backend.rows.map(({ record_id }) => record_id).sort();
+  await vi.waitFor(() => expect(ids()).toEqual(['e_crew_1', 'kim', 'tm1']));
 });

@@ -4,7 +4,7 @@ import { BIZ, HOME_ADDR } from '#data/business';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import { setDemoMode } from '#data/mode';
-import { forgetOutbox, unsentCount } from '#data/outbox';
+import { _enqueue, forgetOutbox, unsentCount } from '#data/outbox';
 import {
   AUTH_KEY,
   LAST_EMAIL_KEY,
@@ -127,8 +127,16 @@ test('who has lost access to a business isn’t told to log into the same accoun
   );
 });
 
-test('who is invited again after losing access goes back with what wasn’t sent', async () => {
+test.each([
+  ['office', 2, 'Accept to send the 2 unsent changes that this device has for it.'],
+  [
+    'supervisor',
+    1,
+    'Accept to send the 1 unsent change that this device has for it. 1 unsent change that a supervisor can’t send will be discarded if you accept.',
+  ],
+])('who is invited again as %s goes back with what they can send', async (role, left, offer) => {
   deviceOf(THEIRS, 1);
+  _enqueue(THEIRS, { type: 'exp', recordId: 'e1', op: 'upsert', ts: 1 });
   writeText(LAST_EMAIL_KEY, 'jo@example.com');
   const { user, ...tokens } = session(MINE);
   storeSession({ ...tokens, user: { ...user!, email: 'jo@example.com' } });
@@ -136,7 +144,7 @@ test('who is invited again after losing access goes back with what wasn’t sent
   vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
     requests.push(String(body));
     return Response.json({
-      pending: [{ owner_uid: THEIRS, owner_email: 'boss@example.com' }],
+      pending: [{ owner_uid: THEIRS, owner_email: 'boss@example.com', role }],
       live: true,
     });
   });
@@ -145,11 +153,11 @@ test('who is invited again after losing access goes back with what wasn’t sent
   vi.mocked(ask).mockResolvedValueOnce(true);
   await showApp();
   expect(vi.mocked(ask).mock.calls).toEqual([
-    [expect.stringContaining('boss@example.com has invited you'), expect.anything()],
+    [`boss@example.com has invited you to their business again. ${offer}`, expect.anything()],
   ]);
   expect(requests.at(-1)).toContain('"accept"');
   expect(reload).toHaveBeenCalled();
-  expect([readText(OWNER_TAG_KEY), unsentCount(THEIRS)]).toEqual([THEIRS, 1]);
+  expect([readText(OWNER_TAG_KEY), unsentCount(THEIRS)]).toEqual([THEIRS, left]);
 });
 
 test('a session whose business is unclear opens nothing', async () => {

@@ -1,9 +1,9 @@
 import { guarded } from '#core/guard';
-import { counted, parseObject } from '#core/text';
+import { counted, parseObject, spaced } from '#core/text';
 import { sbRefreshToken } from '#data/backend-client';
 import { _isDemoMode, setSyncEnabled } from '#data/mode';
-import { unsentCount } from '#data/outbox';
-import { isEmployeeDevice } from '#data/roles';
+import { _outbox, clearSent, unsentCount } from '#data/outbox';
+import { isEmployeeDevice, isSupervised } from '#data/roles';
 import {
   AUTH_KEY,
   dataOwner,
@@ -24,7 +24,12 @@ import { flushPhotoQueue } from '#features/photos/photo-queue';
 import { geoBackfill } from '#features/places/geocoding';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { renderWeek } from '#features/schedule/schedule';
-import { invitationFrom, joinBusiness, peopleCheckInvite } from '#features/team/team-invitation';
+import {
+  type Invitation,
+  invitationFrom,
+  joinBusiness,
+  peopleCheckInvite,
+} from '#features/team/team-invitation';
 import { timerTickStart } from '#features/timer/job-timer';
 import { checkTimerOverrun } from '#features/timer/timer-overrun';
 import { checkOdometerPrompt } from '#features/travel/odometer';
@@ -173,12 +178,7 @@ async function mayReplace(owner: string, previous: string | null): Promise<boole
   const isSameLogin = account === session?.user?.email;
   const invitation = isSameLogin && previous ? await invitationFrom(previous) : undefined;
   suspendSession();
-  const offer = `${invitation?.owner_email} has invited you to their business again. Accept to send the ${changes} that this device has for it.`;
-  if (invitation && (await ask(offer, { yes: 'Accept', no: 'Not now' }))) {
-    setSession(session);
-    if (!(await joinBusiness(invitation.owner_uid))) suspendSession();
-    return false;
-  }
+  if (invitation && (await returns(invitation, session))) return false;
   let question = `Discard the ${changes} of ${account} and open this account? Only do this if you can’t log back into the previous one: discarded changes can’t be brought back.`;
   if (isSameLogin) {
     // The same login works on another business now: logging in again would change nothing.
@@ -193,6 +193,28 @@ async function mayReplace(owner: string, previous: string | null): Promise<boole
   // Else every start would open with this session and ask again.
   else removeKey(AUTH_KEY);
   return discard;
+}
+
+/**
+ * Lets somebody back into the business that the device holds, who may come with another role: what they
+ * can't send any more would wait for ever. False when they'd rather not.
+ */
+async function returns(invitation: Invitation, session: Session | null): Promise<boolean> {
+  const { owner_uid: owner, owner_email, role } = invitation;
+  const lost = _outbox(owner).filter(
+    ({ type, recordId }) => role !== 'office' && !isSupervised(type, recordId),
+  );
+  const sent = unsentCount(owner) - lost.length;
+  const offer = spaced(
+    `${owner_email} has invited you to their business again.`,
+    sent > 0 && `Accept to send the ${counted(sent, 'unsent change')} that this device has for it.`,
+    lost.length > 0 &&
+      `${counted(lost.length, 'unsent change')} that a supervisor can’t send will be discarded if you accept.`,
+  );
+  if (!(await ask(offer, { yes: 'Accept', no: 'Not now' }))) return false;
+  setSession(session);
+  if (!(await joinBusiness(owner, () => clearSent(owner, lost)))) suspendSession();
+  return true;
 }
 
 function paintFirst(switching: boolean): void {

@@ -2,6 +2,7 @@
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
 import { amend, find } from '#data/records';
+import { maySave } from '#data/roles';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { callXero, isLinked, noteLink, updateXeroUI } from './accounting-link';
@@ -21,6 +22,13 @@ const TOLD: Record<string, string> = {
   not_connected: 'Connect Xero in Settings first',
   auth_refresh_failed: 'Xero session expired — reconnect in Settings',
   missing_invoice: 'This invoice is missing a customer name',
+};
+
+/** The same to somebody who can't open these settings. */
+const TOLD_OTHERS: typeof TOLD = {
+  ...TOLD,
+  not_connected: 'Xero isn’t connected — ask the owner or office',
+  auth_refresh_failed: 'Xero session expired — ask the owner or office to reconnect it',
 };
 
 /** What is kept with an invoice that was to go by itself. */
@@ -49,7 +57,10 @@ export async function sendInvoiceToXero(docId: string): Promise<void> {
   toast('Sending to Xero…');
   const reply = await push(invoice);
   if (!reply.ok) {
-    toast(_xeroFail(reply, TOLD) ?? 'Couldn’t send to Xero — try again');
+    toast(
+      _xeroFail(reply, maySave('settings') ? TOLD : TOLD_OTHERS) ??
+        'Couldn’t send to Xero — try again',
+    );
     return;
   }
   notePushed(docId, reply);

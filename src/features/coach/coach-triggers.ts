@@ -31,7 +31,7 @@ const HINTS = {
   week: {
     id: 'e1_swipedone',
     // Not a job that is done already.
-    at: '#tl-list .tlr[data-id]:not(.trip):has(.tl-done)',
+    at: '#tl-list .tlr[data-id]:not(.tl-trip):has(.tl-done)',
     afterMs: 320,
     text: 'Swipe a job card to the right to mark it done — and the kilometres for that trip get logged for you automatically.',
   },

@@ -1,8 +1,7 @@
 import type { OwnerToCrew } from '#core/rail-events';
 import { crewOccurrenceId } from '#core/crew-job';
 import { lists } from '#data/lists';
-import { isEmployeeDevice } from '#data/roles';
-import { supRestricted } from '#data/session';
+import { isEmployeeDevice, maySave } from '#data/roles';
 import { readText, writeText } from '#data/storage';
 import { railDropQueuedType } from '#features/rail/rail-outbox';
 import { shortForm } from './crew-catch-up';
@@ -18,8 +17,8 @@ const SENT_KEY = 'vlm_crew_ab_';
 
 /** Sends the address book to the phones whose copy is out of date. */
 export function crewSyncAddrBook(): void {
-  // A supervisor's device has uses of its own, which put the addresses in another order.
-  if (isEmployeeDevice() || supRestricted()) return;
+  // Whoever keeps the address book also hands it on.
+  if (isEmployeeDevice() || !maySave('savedAddrs')) return;
   const members = crewList().filter(hasPhone);
   const addrs = members.length ? crewAddrBookPayload() : [];
   if (!addrs.length) return;

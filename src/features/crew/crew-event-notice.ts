@@ -2,7 +2,7 @@ import { isClosed } from '#core/job-statuses';
 import type { RailEvent } from '#core/rail-events';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
-import { supRestricted } from '#data/session';
+import { maySee } from '#data/roles';
 import { desktopNotify, type EventNotice } from '#services/notifications';
 import { type CrewReport, textOf } from './crew-report';
 
@@ -47,7 +47,7 @@ const NOTICES: Readonly<Record<string, (event: CrewReport) => Notice | null>> = 
 export function crewEventNotify({ id, seq, type }: RailEvent, event: CrewReport): void {
   if (!Object.hasOwn(NOTICES, type)) return;
   // Supervisors see nothing of the business's expenses.
-  if (type === 'expense.added' && supRestricted()) return;
+  if (type === 'expense.added' && !maySee('exps')) return;
   const found = NOTICES[type]!(event);
   if (!found) return;
   const { kind, ...notice } = found;

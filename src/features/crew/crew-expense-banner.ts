@@ -3,7 +3,7 @@ import { dotted, fmtMoney } from '#core/text';
 import type { Expense } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
-import { supRestricted } from '#data/session';
+import { maySee } from '#data/roles';
 import { editExp } from '#features/expenses/expense-form';
 import { ICO } from '#ui/icons';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
@@ -13,9 +13,8 @@ function crewExpPending(): Expense[] {
   return lists.exps.filter(({ _crewNew }) => _crewNew);
 }
 
-/** Supervisors see nothing of the business's expenses. */
 export function renderCrewExpBanner(): void {
-  const waiting = supRestricted() ? [] : crewExpPending();
+  const waiting = maySee('exps') ? crewExpPending() : [];
   paint('crew-exp-banner', waiting.length ? banner(waiting) : nothing);
 }
 

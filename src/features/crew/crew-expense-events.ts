@@ -3,7 +3,7 @@ import { toNumber } from '#core/numbers';
 import { dashed } from '#core/text';
 import type { Expense } from '#core/types';
 import { find } from '#data/records';
-import { supRestricted } from '#data/session';
+import { maySee } from '#data/roles';
 import { _odoId } from '#features/travel/odometer-readings';
 import { toast } from '#ui/message-bar';
 import { crewPushProfile } from './crew-profile';
@@ -52,8 +52,7 @@ export function addExpense(event: CrewReport): boolean {
     _log: logged(event, [], { a: 'expense', f: `$${amount} · ${category}` }),
   };
   const added = reportNew(event, 'exps', expense);
-  // Supervisors see nothing of the business's expenses.
-  if (added && !supRestricted()) toast(`${name} added a $${amount} expense`);
+  if (added && maySee('exps')) toast(`${name} added a $${amount} expense`);
   return added;
 }
 

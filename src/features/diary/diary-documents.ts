@@ -17,7 +17,7 @@ export function buildDocDiary(docId: string): DiaryEntry[] {
   return inOrder([
     ...lifeOf(doc),
     ..._logRowsFor(doc),
-    ...emails.map((email) => emailEntry(email, doc.type)),
+    ...emails.map((email) => emailEntry(email, email.docType || doc.type)),
     ...(doc.photos ?? []).map((photo) => photoEntry(photo, docPhotos(doc), doc.date)),
   ]);
 }

@@ -7,6 +7,7 @@ import { dotted, streetOf } from '#core/text';
 import type { Doc, Expense, Job, Photo, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
+import { maySee } from '#data/roles';
 import { expBillLine, isCharged } from '#features/expenses/billing-on';
 import { _logRowsFor } from './diary-changes';
 import { docPhotos, emailEntry, lifeOf, photoEntry } from './diary-documents';
@@ -17,11 +18,12 @@ export function buildJobDiary(jobId: string): DiaryEntry[] {
   if (!job) return [];
   const docs = lists.docs.filter((doc) => doc.jobId === jobId);
   const docIds = new Set(docs.map(({ id }) => id));
+  const expenses = maySee('exps') ? lists.exps : [];
   const isInvoice = (doc: Doc) => doc.type === 'invoice';
   return inOrder([
     ...docs.filter((doc) => !isInvoice(doc)).flatMap(linkedLife),
     scheduled(job),
-    ...lists.exps.filter(({ billedTo }) => isBilledOn(billedTo, jobId)).map(billedOn),
+    ...expenses.filter(({ billedTo }) => isBilledOn(billedTo, jobId)).map(billedOn),
     ...lists.kms.filter((trip) => trip.jobId === jobId && isDriven(trip)).map(tripLogged),
     ...(isFinished(job) ? [completed(job)] : []),
     ...docs.filter(isInvoice).flatMap(linkedLife),

@@ -1,7 +1,7 @@
 /** What the owner can do with a document from its viewer, in the order of the buttons. */
 import type { Doc, DocStatus, Job } from '#core/types';
 import { BIZ } from '#data/business';
-import { supRestricted } from '#data/session';
+import { maySave } from '#data/roles';
 import { sendInvoiceToXero } from '#features/accounting/accounting-push';
 import { openDocDiary } from '#features/diary/diary';
 import { addExpenseFor } from '#features/expenses/expense-form';
@@ -94,7 +94,7 @@ export const DOC_ACTIONS: readonly Action<OpenDoc>[] = [
     label: '+ Expense',
     icon: 'receipt',
     look: 'side',
-    when: ({ doc }) => doc.status !== 'paid' && doc.status !== 'void' && !supRestricted(),
+    when: ({ doc }) => doc.status !== 'paid' && doc.status !== 'void' && maySave('exps'),
     run: ({ doc }) => {
       closeScreen('m-docd');
       addExpenseFor('doc', doc.id);

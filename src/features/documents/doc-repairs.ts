@@ -71,9 +71,9 @@ export function backfillInvoiceScope(): void {
  */
 export function repairSentNumbers(): void {
   const byTime = (a: SentLogEntry, b: SentLogEntry) => Number(a.at > b.at) - Number(a.at < b.at);
-  const sentAs = new Map(
-    lists.sentLog.toSorted(byTime).map(({ docId, docNumber }) => [docId, docNumber]),
-  );
+  // Messages about a document carry no number.
+  const numbered = lists.sentLog.filter(({ docNumber }) => docNumber).sort(byTime);
+  const sentAs = new Map(numbered.map(({ docId, docNumber }) => [docId, docNumber]));
   const issued = lists.docs.filter(({ status }) => status !== 'draft');
   const isRight = ({ id, number }: Doc) => (sentAs.get(id) || number) === number;
   // Older versions gave documents that shared a number another one after they had gone out.

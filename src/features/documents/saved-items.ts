@@ -5,6 +5,7 @@ import { fmtPrice } from '#core/text';
 import type { SavedItem } from '#core/types';
 import { lists } from '#data/lists';
 import { change, find, put, remove } from '#data/records';
+import { maySave } from '#data/roles';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
@@ -29,8 +30,8 @@ export function savedItemsScreen(): TemplateResult {
     title: 'Saved Items',
     body: html`
       <div id="prod-list"></div>
-      <div class="section-head" id="p-form"><h2>ADD / EDIT SAVED ITEM</h2></div>
-      <form novalidate @submit=${onSubmit}>
+      <form id="p-form" novalidate @submit=${onSubmit}>
+        <div class="section-head"><h2>ADD / EDIT SAVED ITEM</h2></div>
         <label class="field">
           <span class="label">Description</span>
           <input id="p-desc" autocomplete="off" placeholder="e.g. Labour - per hour" />
@@ -83,13 +84,15 @@ function open(manage: boolean): void {
   openScreen('m-prods');
 }
 
-/** The list of the open screen. */
+/** The list of the open screen, and the form for those who may change it. */
 export function renderProdPickerList(): void {
+  const isEditor = maySave('prods');
+  element('p-form').hidden = !isEditor;
   paint(
     'prod-list',
     lists.prods.length
       ? html`<div class="cards">${repeat(lists.prods, (item) => item.id, itemCard)}</div>`
-      : emptyState('bookmark', 'No saved items yet. Add one below.'),
+      : emptyState('bookmark', `No saved items yet.${isEditor ? ' Add one below.' : ''}`),
   );
 }
 
@@ -97,25 +100,33 @@ function itemCard({ id, desc, price }: SavedItem): TemplateResult {
   return html`<div class="card">
     <span class="card-title">${desc}</span>
     <span class="card-line">$${fmtPrice(price)} each</span>
-    <span class="prod-buttons">
-      <input
-        type="number"
-        id="prod-qty-${id}"
-        aria-label="Quantity"
-        inputmode="decimal"
-        min="1"
-        step="1"
-        value="1"
-      />
-      ${
-        _prodsManage
-          ? nothing
-          : html`<button type="button" class="btn" @click=${() => addProdToDoc(id)}>Add</button>`
-      }
-      ${iconButton('edit', `Edit ${desc}`, () => editProd(id))}
-      ${iconButton('trash', `Delete ${desc}`, () => delProd(id))}
-    </span>
+    ${_prodsManage && !maySave('prods') ? nothing : itemButtons(id, desc)}
   </div>`;
+}
+
+function itemButtons(id: string, desc: string | undefined): TemplateResult {
+  return html`<span class="prod-buttons">
+    <input
+      type="number"
+      id="prod-qty-${id}"
+      aria-label="Quantity"
+      inputmode="decimal"
+      min="1"
+      step="1"
+      value="1"
+    />
+    ${
+      _prodsManage
+        ? nothing
+        : html`<button type="button" class="btn" @click=${() => addProdToDoc(id)}>Add</button>`
+    }
+    ${
+      maySave('prods')
+        ? html`${iconButton('edit', `Edit ${desc}`, () => editProd(id))}
+          ${iconButton('trash', `Delete ${desc}`, () => delProd(id))}`
+        : nothing
+    }
+  </span>`;
 }
 
 /** Adds an item to the open document. The picker stays open for the next one. */

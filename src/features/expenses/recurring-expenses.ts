@@ -7,7 +7,7 @@ import type { Expense, StoppedSeries } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { _sbPulled, SB_ENABLED } from '#data/mode';
 import { amend, find, put, remove, seed } from '#data/records';
-import { supRestricted } from '#data/session';
+import { maySave } from '#data/roles';
 import { dk } from '#data/store';
 import { writeText } from '#data/storage';
 
@@ -85,7 +85,7 @@ export function seriesDayOf({ seriesDay, date }: Expense): string {
 export function catchUpRecurExp(): void {
   // Others may have stopped a series, or deleted its latest entry.
   const isBehind = SB_ENABLED && !_sbPulled;
-  if (isBehind || supRestricted()) return;
+  if (isBehind || !maySave('exps')) return;
   const today = todayStr();
   for (const entries of liveSeries().values()) {
     const latest = entries.reduce((a, b) => (seriesDayOf(b) > seriesDayOf(a) ? b : a));

@@ -60,7 +60,7 @@ export const ABOUT_CLIENTS = [
       ],
       roles: LOGINS,
       answer:
-        'In “Saved → Addresses”: every address you use is kept there. Tap one to give it a nickname, such as Depot, and type that on a trip. “+ Add” saves a new one.',
+        'In “Saved → Addresses”: every address you use is kept there. Tap one to give it a nickname, such as Depot, and type that on a trip. “+ Add” saves a new one. Supervisors can look them up; the owner or office changes them.',
     },
     {
       id: 'SAV-005',
@@ -75,7 +75,7 @@ export const ABOUT_CLIENTS = [
       ],
       roles: LOGINS,
       answer:
-        'Tap “Saved → Items & Prices”, type the description and the price, then “Save Item”. From then on you add it to any quote or invoice with “Saved Items”.',
+        'Tap “Saved → Items & Prices”, type the description and the price, then “Save Item”. From then on you add it to any quote or invoice with “Saved Items”. Supervisors use the list too; the owner or office sets the prices.',
     },
     {
       id: 'SAV-006',
@@ -89,7 +89,7 @@ export const ABOUT_CLIENTS = [
       ],
       roles: LOGINS,
       answer:
-        'In “Saved → Subbies”: fill in the form and tap “Save Subbie”. Whoever you name on a subcontractor expense is saved there too.',
+        'In “Saved → Subbies”: fill in the form and tap “Save Subbie”. Whoever you name on a subcontractor expense is saved there too. Supervisors can look them up; the owner or office changes them.',
     },
   ]),
   ...inCategory('Inbox and client email', [

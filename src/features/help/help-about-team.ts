@@ -220,7 +220,7 @@ export const ABOUT_TEAM = [
       ],
       roles: LOGINS,
       answer:
-        'Jobs, clients, quotes, invoices and messages to the crew. A supervisor sees no income, expenses, To-Dos or business settings, and can’t add crew.',
+        'Jobs, clients, quotes, invoices and messages to the crew. A supervisor sees no Income totals, expenses, To-Dos or business settings, can’t add crew, and uses saved items, subbies and addresses as they are.',
     },
     {
       id: 'TEAM-004',

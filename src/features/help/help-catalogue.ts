@@ -12,7 +12,7 @@ import { ABOUT_TEAM } from './help-about-team';
 import type { HelpFaqEntry } from './help-entry';
 
 /** Sent with whatever is asked and reported, so that it's known which guide somebody had. */
-export const HELP_FAQ_VERSION = '2026.08.25.1';
+export const HELP_FAQ_VERSION = '2026.12.23.1';
 
 /** How it's said on site: with slang, sums and names. */
 export const HELP_FIELD_ALIASES: Readonly<Record<string, readonly string[]>> = {

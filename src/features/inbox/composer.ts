@@ -1,6 +1,8 @@
 /** Writes to a client: on a screen of its own, tied to a job or a document, or from the Inbox. */
+import { BIZ } from '#data/business';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
+import { isSupervisorDevice } from '#data/session';
 import { control, html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
@@ -49,10 +51,7 @@ export function composeScreen(): TemplateResult {
     body: html`
       <p class="notice gold" id="cmp-about"></p>
       ${messageFields(NEW_EMAIL)}
-      <p class="soft">
-        Your logo and business details are added automatically. Replies come back to your own email
-        address.
-      </p>
+      <p class="soft" id="cmp-replies"></p>
     `,
     footer: sendButton(NEW_EMAIL, sendCompose),
   });
@@ -69,8 +68,19 @@ export function openCompose(
   const line = aboutLine();
   paint('cmp-about', line);
   control('cmp-about').hidden = !line;
+  paint(
+    'cmp-replies',
+    `Your logo and business details are added automatically. ${repliesLine('to your own email address')}`,
+  );
   openScreen(SCREEN);
   if (!to) setTimeout(() => control('cmp-to').focus(), FOCUS_DELAY_MS);
+}
+
+/** Of a business with an address customers answer to that one, whoever of the team has written. */
+function repliesLine(toWriter: string): string {
+  return isSupervisorDevice() && BIZ.email
+    ? 'Replies go to the business.'
+    : `Replies come back ${toWriter}.`;
 }
 
 function aboutLine(): string {
@@ -94,7 +104,7 @@ export function composeCard(): TemplateResult {
   return html`<div class="panel">
     <h2>Email a client</h2>
     ${messageFields(INBOX_CARD)}
-    <p class="soft">Sent from your business email with your logo. Replies come back to you.</p>
+    <p class="soft" id="ib-cmp-replies"></p>
     ${sendButton(INBOX_CARD, sendInboxCompose)}
   </div>`;
 }
@@ -103,6 +113,7 @@ export function composeCard(): TemplateResult {
 export function renderComposeCard(): void {
   if (writer !== businessOnShow()) fillMessage(INBOX_CARD);
   writer = businessOnShow();
+  paint('ib-cmp-replies', `Sent from your business email with your logo. ${repliesLine('to you')}`);
 }
 
 async function sendInboxCompose(): Promise<void> {

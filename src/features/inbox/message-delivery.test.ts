@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { hold, lists } from '#data/lists';
+import { buildDocDiary } from '#features/diary/diary-documents';
 import { _openExternal } from '#platform/outside-links';
 import { type MailFailure, sendMail, tellUnsure } from '#services/mail';
 import { toast } from '#ui/message-bar';
@@ -37,6 +38,13 @@ test('a second message isn’t sent while the first is on its way, and says so',
   expect(lists.sentLog).toMatchObject([
     { to: message.to, jobId: 'j_1', cust: 'Sam', docType: 'message', body: message.body },
   ]);
+});
+
+test('a message about an invoice without a job shows in the invoice’s diary', async () => {
+  hold('docs', [{ id: 'd_1', number: 'INV-7', type: 'invoice' }]);
+  vi.mocked(sendMail).mockResolvedValueOnce('');
+  await _cmpDeliver({ ...message, docId: 'd_1' });
+  expect(buildDocDiary('d_1').map(({ title }) => title)).toContain('Email — message');
 });
 
 test.each<[MailFailure, string, boolean]>([

@@ -66,7 +66,8 @@ function logged({ body, jobId, docId }: Message): Parameters<typeof logSentEmail
   const job = find('jobs', jobId);
   const about = job ?? doc;
   return {
-    id: freshId('msg_'),
+    // A document without a job has a diary of its own.
+    id: doc && !doc.jobId && !job ? doc.id : freshId('msg_'),
     type: 'message',
     jobId: jobId || doc?.jobId,
     customerId: about?.customerId,

@@ -2,7 +2,7 @@
 import { guarded } from '#core/guard';
 import type { Doc, Job, JobStatus } from '#core/types';
 import { find } from '#data/records';
-import { supRestricted } from '#data/session';
+import { maySave } from '#data/roles';
 import { openJobDiary } from '#features/diary/diary';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { newDoc } from '#features/documents/doc-editor';
@@ -65,7 +65,7 @@ export const JOB_ACTIONS: readonly Action<OpenJob>[] = [
   },
   {
     label: '+ Expense',
-    when: () => !supRestricted(),
+    when: () => maySave('exps'),
     run: ({ job }) => {
       leave();
       addExpenseFor('job', job.id);

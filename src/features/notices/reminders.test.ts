@@ -190,7 +190,7 @@ test.each<[Partial<NotifyPreferences>, string[]]>([
   expect(reminders().map((line) => line.slice(11).split(':', 2).join(':'))).toEqual(expected);
 });
 
-test('a supervisor goes by preferences of his own, without the business’s reminders', () => {
+test('a supervisor goes by preferences of his own, without the business’s reminders and To-Dos', () => {
   BIZ.notify.on = false;
   const claims = { sup_owner: '7d0c6c1e-52a8-4a43-9a3e-0f3f2a7f5b11', sup_role: 'supervisor' };
   setSession({ access_token: 'token', user: { id: 'sam', app_metadata: claims } });
@@ -202,11 +202,12 @@ test('a supervisor goes by preferences of his own, without the business’s remi
   expect(buildReminders(new Date(NOON)).map(({ extra }) => extra.kind)).toEqual([
     'job',
     'job',
-    'todo',
     'lookahead',
   ]);
-  writeText(_personalSettingsKey(), '{"jobReminder":false,"lookahead":false}');
-  expect(buildReminders(new Date(NOON)).map(({ extra }) => extra.kind)).toEqual(['todo']);
+  // An earlier version had a switch for To-Dos.
+  const stored = { jobReminder: false, lookahead: false, todoReminder: true };
+  writeText(_personalSettingsKey(), JSON.stringify(stored));
+  expect(buildReminders(new Date(NOON))).toEqual([]);
   setSession(null);
 });
 

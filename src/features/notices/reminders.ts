@@ -2,10 +2,10 @@
 import { addDays, fmtTime, isScheduledVisit, localDayStr } from '#core/days';
 import { dueDay } from '#core/document-figures';
 import { dotted, streetOf } from '#core/text';
-import type { Doc } from '#core/types';
+import type { Doc, NotifyPreferences } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import type { PersonalNotifyPreferences } from '#data/personal-settings';
+import { maySee } from '#data/roles';
 import type { ScheduledReminder } from '#platform/local-notifications';
 import {
   LEAD_MINUTES,
@@ -18,20 +18,20 @@ import {
 import { lookahead, tripHome, wrapUp } from './day-reminders';
 import { isAhead, momentOf, type Reminder } from './reminder-parts';
 
-type Switch = Exclude<keyof PersonalNotifyPreferences, 'on' | 'jobLeadMin'>;
+type Switch = Exclude<keyof NotifyPreferences, 'jobLeadMin'>;
 
 const MINUTE_MS = 60_000;
 const FOLLOW_UP_DAYS = 3;
 const DAY_MS = 86_400_000;
 
-/** Each source with the switch that turns it off. */
+/** Each source with the switch that turns it off: a To-Do asks for its reminder by having a time. */
 const SOURCES: readonly [Switch, (today: string, lead: number) => Reminder[]][] = [
   ['jobReminder', jobs],
   ['jobReminder', visits],
   ['kmHome', tripHome],
   ['quoteFollowup', quoteFollowUps],
   ['invoiceOverdue', overdueInvoices],
-  ['todoReminder', todos],
+  ['on', todos],
   ['lookahead', lookahead],
   ['dailySummary', wrapUp],
 ];
@@ -122,6 +122,7 @@ function sentDocs(type: Doc['type']): Doc[] {
 }
 
 function todos(): Reminder[] {
+  if (!maySee('todos')) return [];
   return lists.todos
     .filter(({ done }) => !done)
     .map(({ id, date, time, text = '', jobId = '' }) => ({

@@ -2,7 +2,7 @@
 import { messageOf } from '#core/guard';
 import { efFetch } from '#data/backend-client';
 import { BIZ } from '#data/business';
-import { supRestricted } from '#data/session';
+import { maySave } from '#data/roles';
 import { setSetting } from '#data/settings-store';
 import { SETTINGS } from '#platform/build-settings';
 import { openExternalUrl, visitOutside } from '#platform/outside-links';
@@ -139,7 +139,7 @@ function noteCharging(view: AccountView): void {
   const stripeChargesEnabled = view === VIEWS.active;
   if (BIZ.stripeChargesEnabled === stripeChargesEnabled) return;
   BIZ.stripeChargesEnabled = stripeChargesEnabled;
-  if (!supRestricted()) setSetting({ stripeChargesEnabled });
+  if (maySave('settings')) setSetting({ stripeChargesEnabled });
 }
 
 let learntOf = '';

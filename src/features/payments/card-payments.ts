@@ -8,7 +8,8 @@ import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
 import { accountOf } from '#data/job-accounts';
 import { _isDemoMode } from '#data/mode';
-import { supRestricted, uidKey } from '#data/session';
+import { maySave } from '#data/roles';
+import { uidKey } from '#data/session';
 import { amend, find } from '#data/records';
 import { readText, writeText } from '#data/storage';
 import { pullOnce } from '#data/sync';
@@ -67,7 +68,7 @@ function takePayment(invoice: Doc): void {
 /** Offers card payments after an invoice has gone out, once for a business on each device. */
 export function cardPaymentNudge(): void {
   const shown = uidKey('quorvel_stripe_nudge');
-  if (BIZ.stripeAccountId || supRestricted() || readText(shown) === '1') return;
+  if (BIZ.stripeAccountId || !maySave('settings') || readText(shown) === '1') return;
   writeText(shown, '1');
   setTimeout(
     () => toastAction('Want clients to pay by card?', 'Set up', openSettings),

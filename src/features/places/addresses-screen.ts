@@ -2,11 +2,12 @@
 import type { SavedAddress } from '#core/types';
 import { lists } from '#data/lists';
 import { change, find, remove } from '#data/records';
+import { maySave } from '#data/roles';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { paintCards } from '#ui/long-list';
-import { control, element, html, paint, type TemplateResult } from '#ui/paint';
+import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { emptyState, iconButton, modal, screen } from '#ui/parts';
 import { closeM, openM, openScreen } from '#ui/screens';
 import { _saNorm } from './address-keys';
@@ -23,7 +24,9 @@ export function addressScreens(): TemplateResult {
   return html`${screen({
     id: 'm-addresses',
     title: 'Addresses',
-    actions: html`<button type="button" class="btn small" @click=${openAddrAdd}>+ Add</button>`,
+    actions: html`<button type="button" class="btn small" id="addr-add" @click=${openAddrAdd}>
+      + Add
+    </button>`,
     body: html`
       <p class="soft addr-summary" id="addr-summary"></p>
       <div id="addr-body"></div>
@@ -83,6 +86,7 @@ export function openAddresses(): void {
 }
 
 export function renderAddresses(): void {
+  element('addr-add').hidden = !maySave('savedAddrs');
   const places = lists.savedAddrs
     .filter(({ address }) => address)
     .toSorted(
@@ -98,7 +102,8 @@ function summary(places: readonly SavedAddress[]): TemplateResult | string {
   if (!places.length) return 'Places you use get remembered here automatically.';
   const nicknamed = places.filter(({ nick }) => nick).length;
   const noun = places.length > 1 ? 'saved places' : 'saved place';
-  return html`<b>${places.length}</b> ${noun} · ${nicknamed} nicknamed — tap one to nickname it`;
+  const offer = maySave('savedAddrs') ? ' — tap one to nickname it' : '';
+  return html`<b>${places.length}</b> ${noun} · ${nicknamed} nicknamed${offer}`;
 }
 
 function noPlaces(): TemplateResult {
@@ -110,13 +115,18 @@ function noPlaces(): TemplateResult {
 
 function placeCard({ id, nick, label, address, uses = 0 }: SavedAddress): TemplateResult {
   const name = nick || label || address || '';
+  const isEditor = maySave('savedAddrs');
   return html`<div class="card edge addr ${nick ? 'gold' : ''}">
-    <button type="button" class="cover card-title" @click=${() => nickSavedAddr(id)}>
-      ${name}
-    </button>
+    ${
+      isEditor
+        ? html`<button type="button" class="cover card-title" @click=${() => nickSavedAddr(id)}>
+            ${name}
+          </button>`
+        : html`<span class="card-title">${name}</span>`
+    }
     <span class="card-line">${address}</span>
     <span class="card-side">
-      ${uses}× ${iconButton('close', `Forget ${name}`, () => delSavedAddr(id))}
+      ${uses}× ${isEditor ? iconButton('close', `Forget ${name}`, () => delSavedAddr(id)) : nothing}
     </span>
   </div>`;
 }

@@ -3,6 +3,7 @@ import type { SavedAddress } from '#core/types';
 import { wait } from '#core/waits';
 import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
+import { maySave } from '#data/roles';
 import { _saLoose, _saNorm } from './address-keys';
 import { codeOf, type GeocodeHit, googleGeocodeAddress, NO_SUCH_PLACE } from './route-service';
 import { _saBias, _saVerifyRecord } from './saved-addresses';
@@ -18,6 +19,7 @@ let _saMigrationRunning = false;
 
 /** Runs when the app opens and after every pull: the most useful places come first. */
 export async function savedAddressMigrate(): Promise<void> {
+  if (!maySave('savedAddrs')) return;
   _saQuarantineConflicts();
   if (_saMigrationRunning) return;
   const unchecked = lists.savedAddrs

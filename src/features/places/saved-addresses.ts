@@ -4,6 +4,7 @@ import type { Coordinates, SavedAddress } from '#core/types';
 import { HOME_COORDS } from '#data/business';
 import { lists } from '#data/lists';
 import { amend, find, putShared } from '#data/records';
+import { maySave } from '#data/roles';
 import { _saConfidence, SURE_ENOUGH } from './address-confidence';
 import { _saKeys, _saLoose, _saNorm, savedAddressId } from './address-keys';
 import type { Bias, GeocodeHit } from './route-service';
@@ -77,7 +78,7 @@ export function _saStore(
 ): SavedAddress | undefined {
   const key = _saNorm(address);
   const { lat, lng } = place;
-  if (!key.trim() || lat == null || lng == null) return undefined;
+  if (!key.trim() || lat == null || lng == null || !maySave('savedAddrs')) return undefined;
   const lastUsed = Date.now();
   const known = lists.savedAddrs.find((entry) => entry.key === key) ?? _saFind(address);
   const id = known?.id ?? savedAddressId(key);
@@ -110,7 +111,7 @@ export function _saVerifyRecord(
   const confidence = _saConfidence(asked, hit, bias);
   const now = Date.now();
   if (confidence < SURE_ENOUGH) {
-    amend('savedAddrs', entry.id, {
+    weighed(entry.id, {
       quarantined: true,
       quarantineReason: 'low_confidence',
       confidence,
@@ -120,7 +121,7 @@ export function _saVerifyRecord(
   }
   const address = (entry.address || asked).trim();
   const canonicalAddress = hit.formattedAddress || address;
-  amend('savedAddrs', entry.id, {
+  weighed(entry.id, {
     key: _saNorm(address),
     address,
     canonicalAddress,
@@ -142,4 +143,8 @@ export function _saVerifyRecord(
     aliases: [...new Set([...(entry.aliases ?? []), address, canonicalAddress])],
   });
   return true;
+}
+
+function weighed(id: string, fields: Partial<SavedAddress>): void {
+  if (maySave('savedAddrs')) amend('savedAddrs', id, fields);
 }

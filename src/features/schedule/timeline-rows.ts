@@ -7,6 +7,7 @@ import { isClosed } from '#core/job-statuses';
 import { streetOf } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
 import { customerOf } from '#data/names';
+import { maySave } from '#data/roles';
 import { crewLabel } from '#features/crew/crew-roster';
 import { viewVisit } from '#features/documents/visit-viewer';
 import { viewJob } from '#features/jobs/job-detail';
@@ -91,13 +92,19 @@ export function tlVisitRow(visit: Doc, day: string): TemplateResult {
 export function tlTripRow(trip: Trip, day: string): TemplateResult {
   const { id, time, duration, purpose, seriesId } = trip;
   const destination = trip.toFull || trip.to;
-  return html`<div class="tlr trip" data-id=${id} data-day=${day}>
+  const name = html`${streetOf(destination) || 'Trip'} ${seriesId ? ICO.recur : nothing}`;
+  const isEditor = maySave('kms');
+  return html`<div class="tl-trip ${isEditor ? 'tlr' : ''}" data-id=${id} data-day=${day}>
     <div class="tl-in">
       ${when(fmtTime(time) || 'Trip', tlEndAt(time, duration, 30))}
       <div class="tl-text">
-        <button type="button" class="cover tl-name" @click=${() => openTripEdit(id)}>
-          ${streetOf(destination) || 'Trip'} ${seriesId ? ICO.recur : nothing}
-        </button>
+        ${
+          isEditor
+            ? html`<button type="button" class="cover tl-name" @click=${() => openTripEdit(id)}>
+                ${name}
+              </button>`
+            : html`<span class="tl-name">${name}</span>`
+        }
         <span class="tl-what">
           ${ICO.car}
           ${trip.tripType === 'personal' ? 'Personal trip' : 'Trip'}${purpose ? ` — ${purpose}` : ''}
@@ -106,7 +113,7 @@ export function tlTripRow(trip: Trip, day: string): TemplateResult {
           ${streetOf(trip.fromFull || trip.from) || 'Home'} → ${streetOf(destination) || 'Trip'}
         </span>
       </div>
-      ${doneButton(id)}
+      ${isEditor ? doneButton(id) : nothing}
       <div class="tl-acts">
         ${destination ? action('nav', 'Navigate', () => navTrip(id)) : nothing}
       </div>

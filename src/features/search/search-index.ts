@@ -4,7 +4,7 @@ import type { Customer, Doc, Expense, Job, LineItem, StoredRecord } from '#core/
 import { wait } from '#core/waits';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
-import { supRestricted } from '#data/session';
+import { maySee } from '#data/roles';
 
 /** How many rows of a group are shown. */
 const _SEARCH_CAP = 12;
@@ -39,8 +39,7 @@ export function runSearch(query: string): SearchResult {
 }
 
 function holding(words: readonly string[]): SearchResult {
-  // The tab is closed to them, too.
-  const exps = supRestricted() ? [] : lists.exps;
+  const exps = maySee('exps') ? lists.exps : [];
   const jobs = newest(matches(lists.jobs, words, jobTexts).filter((job) => !job.seriesHidden));
   const docs = newest(matches(lists.docs, words, docTexts));
   const custs = matches(lists.custs, words, customerTexts).toSorted(byName);

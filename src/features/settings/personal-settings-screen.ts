@@ -2,12 +2,12 @@
  * The settings of those who may not touch the business's: a crew phone and a restricted supervisor
  * choose what this device reminds them of, and a supervisor looks after her own login.
  */
+import type { NotifyPreferences } from '#core/types';
 import {
   _personalSettingsKey,
   _personalSettingsKind,
   type PersonalKind,
   personalNotifyCfg,
-  type PersonalNotifyPreferences,
 } from '#data/personal-settings';
 import { SB_SESSION } from '#data/session';
 import { writesSettled, writeText } from '#data/storage';
@@ -25,12 +25,11 @@ import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { _sc, _sv } from './settings-section';
 
-type Switch = 'on' | 'jobReminder' | 'todoReminder' | 'lookahead';
+type Switch = 'on' | 'jobReminder' | 'lookahead';
 
 const SWITCHES: Record<Switch, string> = {
   on: 'Enable notifications',
   jobReminder: 'Job and site visit reminders',
-  todoReminder: 'To-do reminders',
   lookahead: 'Tomorrow’s first job at 5:30pm',
 };
 
@@ -45,9 +44,7 @@ export function personalSettingsScreen(): TemplateResult {
         <span class="label">Remind me this many minutes before</span>
         <input id="ps-lead" type="number" inputmode="numeric" min="5" max="240" step="5" />
       </label>
-      <div data-for="supervisor">
-        ${reminderSwitch('todoReminder')} ${reminderSwitch('lookahead')}
-      </div>
+      <div data-for="supervisor">${reminderSwitch('lookahead')}</div>
       <p class="soft" id="ps-permission"></p>
       <button type="button" class="btn" @click=${notifSelfTest}>Send a test reminder</button>
       <div data-for="supervisor">${supervisorBlock()}</div>
@@ -141,14 +138,12 @@ async function savePersonalSettings(): Promise<void> {
     toast('These settings are only for crew and supervisors');
     return;
   }
-  const isSupervisor = kind === 'supervisor';
   const lead = parseInt(_sv('ps-lead'), 10) || LEAD_MINUTES;
-  const chosen: PersonalNotifyPreferences = {
+  const chosen: NotifyPreferences = {
     on: _sc('ps-on'),
     jobReminder: _sc('ps-jobReminder'),
     jobLeadMin: Math.min(240, Math.max(5, lead)),
-    todoReminder: isSupervisor && _sc('ps-todoReminder'),
-    lookahead: isSupervisor && _sc('ps-lookahead'),
+    lookahead: kind === 'supervisor' && _sc('ps-lookahead'),
     kmHome: false,
     quoteFollowup: false,
     invoiceOverdue: false,

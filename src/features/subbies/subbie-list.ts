@@ -3,6 +3,7 @@ import { fmtMoney } from '#core/text';
 import type { Subbie } from '#core/types';
 import { lists } from '#data/lists';
 import { find, put, remove } from '#data/records';
+import { maySave, maySee } from '#data/roles';
 import { ask } from '#ui/dialogs';
 import { contactField } from '#ui/field-checks';
 import { flashField } from '#ui/flash-field';
@@ -35,28 +36,36 @@ export function subbieScreens(): TemplateResult {
     title: 'Subbies',
     body: html`
       <p class="soft">
-        Subcontractors and regular payees. Anyone you name on a subcontractor expense is saved here
-        automatically.
+        Subcontractors and regular payees.
+        <span id="sub-auto">
+          Anyone you name on a subcontractor expense is saved here automatically.
+        </span>
       </p>
       <div id="subbie-list"></div>
-      <div class="section-head" id="sub-form"><h2>ADD / EDIT SUBBIE</h2></div>
-      <label class="field">
-        <span class="label">Name</span>
-        <input id="sub-name" autocomplete="off" placeholder="e.g. Harbour Electrical" />
-      </label>
-      <div class="field-row">
-        ${contactField('abn', { id: 'sub-abn', label: 'ABN (optional)' })}
-        ${contactField('phone', { id: 'sub-phone', label: 'Phone (optional)' })}
-      </div>
-      <label class="field">
-        <span class="label">Address (optional)</span><input id="sub-address" autocomplete="off" />
-      </label>
-      <label class="field">
-        <span class="label">Notes (optional)</span><textarea id="sub-note"></textarea>
-      </label>
+      <div id="sub-form">${form()}</div>
     `,
-    footer: html`<button type="button" class="btn gold" @click=${saveSubbie}>Save Subbie</button>`,
+    footer: html`<button type="button" class="btn gold" id="sub-save" @click=${saveSubbie}>
+      Save Subbie
+    </button>`,
   });
+}
+
+function form(): TemplateResult {
+  return html`<div class="section-head"><h2>ADD / EDIT SUBBIE</h2></div>
+    <label class="field">
+      <span class="label">Name</span>
+      <input id="sub-name" autocomplete="off" placeholder="e.g. Harbour Electrical" />
+    </label>
+    <div class="field-row">
+      ${contactField('abn', { id: 'sub-abn', label: 'ABN (optional)' })}
+      ${contactField('phone', { id: 'sub-phone', label: 'Phone (optional)' })}
+    </div>
+    <label class="field">
+      <span class="label">Address (optional)</span><input id="sub-address" autocomplete="off" />
+    </label>
+    <label class="field">
+      <span class="label">Notes (optional)</span><textarea id="sub-note"></textarea>
+    </label>`;
 }
 
 export function openSubbies(): void {
@@ -66,7 +75,9 @@ export function openSubbies(): void {
 }
 
 export function renderSubbies(): void {
-  const paid = paidByPayee(lists.exps);
+  const isEditor = maySave('subbies');
+  for (const id of ['sub-auto', 'sub-form', 'sub-save']) element(id).hidden = !isEditor;
+  const paid = paidByPayee(maySee('exps') ? lists.exps : []);
   const entries = lists.subbies.toSorted(byPayee);
   paint(
     'subbie-list',
@@ -82,7 +93,9 @@ export function renderSubbies(): void {
       : emptyState(
           'users',
           'No subbies saved yet.',
-          'Add one below — or they save themselves when you log a subcontractor expense.',
+          isEditor
+            ? 'Add one below — or they save themselves when you log a subcontractor expense.'
+            : 'The owner or office adds them.',
         ),
   );
 }
@@ -94,10 +107,14 @@ function subbieCard({ id, name, abn, phone, note }: Subbie, paid: number): Templ
     ${abn ? html`<span class="card-line">ABN ${abn}</span>` : nothing}
     ${paid > 0 ? html`<span class="card-line">$${fmtMoney(paid)} paid</span>` : nothing}
     ${note ? html`<span class="card-line subbie-note">${note}</span>` : nothing}
-    <span class="card-side subbie-buttons">
-      ${iconButton('edit', `Edit ${name}`, () => editSubbie(id))}
-      ${iconButton('trash', `Remove ${name}`, () => delSubbie(id))}
-    </span>
+    ${
+      maySave('subbies')
+        ? html`<span class="card-side subbie-buttons">
+            ${iconButton('edit', `Edit ${name}`, () => editSubbie(id))}
+            ${iconButton('trash', `Remove ${name}`, () => delSubbie(id))}
+          </span>`
+        : nothing
+    }
   </div>`;
 }
 

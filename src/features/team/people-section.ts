@@ -63,7 +63,7 @@ function people(): Paintable {
   if (!roster.length) {
     return html`<p class="soft">
       Nobody else has access. Invite a supervisor and they can quote and invoice for the business
-      from their own login — no money totals, no settings.
+      from their own login — no Income totals, no expenses, no settings.
     </p>`;
   }
   return html`<div class="cards team-rows">
@@ -150,12 +150,15 @@ export function peopleBootRoster(): void {
 
 /** Whom the list has been fetched for: those who have left stay without a name. */
 const lookedUp = new Set<string>();
+/** The list that is on its way, for all who turn out to be missing meanwhile. */
+let lookingUp: Promise<boolean> | null = null;
 
 /** Finds the name of a writer who isn't on the list: they may have joined since this device got it. */
 export async function lookUpWriter(userId: string): Promise<void> {
   if (!SB_SESSION || lookedUp.has(userId)) return;
   lookedUp.add(userId);
-  if (!(await peopleRefresh())) lookedUp.delete(userId);
+  lookingUp ??= peopleRefresh().finally(() => (lookingUp = null));
+  if (!(await lookingUp)) lookedUp.delete(userId);
 }
 
 /** Fetches the list; true when it came. */

@@ -12,7 +12,7 @@ import { callMembers, refusal } from './members-service';
 
 const SEND_LIMIT_MS = 4000;
 
-interface Invitation {
+export interface Invitation {
   owner_uid: string;
   owner_email?: string;
   role?: string;
@@ -112,13 +112,14 @@ async function peopleAccept(): Promise<void> {
   closeM('m-supinvite');
 }
 
-/** Accepts and changes over to the business; says why when it can't. */
-export async function joinBusiness(owner: string): Promise<boolean> {
+/** Accepts and changes over to the business, after `settle`; says why when it can't. */
+export async function joinBusiness(owner: string, settle = (): void => {}): Promise<boolean> {
   const answer = await callMembers({ action: 'accept', owner_uid: owner });
   if (!answer?.live) {
     toast(refusal(answer, 'Couldn’t accept — try again', 'try again'));
     return false;
   }
+  settle();
   // Only a new token says whose business it is; opening the app anew changes over to it.
   await sbRefreshToken();
   toast('Access accepted ✓');

@@ -8,7 +8,7 @@ import type { TimeEntry } from '#core/types';
 import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
 import { amend, change, find, put, remove } from '#data/records';
-import { supervisorFeatureDenied } from '#data/roles';
+import { maySave } from '#data/roles';
 import { setSetting } from '#data/settings-store';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
@@ -26,7 +26,7 @@ export const timerHooks = {
 let _timerTickT: ReturnType<typeof setInterval> | undefined;
 
 export function timerEnabled(): boolean {
-  return BIZ.timerEnabled && !supervisorFeatureDenied('Job timers', true);
+  return BIZ.timerEnabled && maySave('timeEntries');
 }
 
 /** The business's own session; crew members end theirs on their phones. */
@@ -115,9 +115,12 @@ export function toggleJobTimer(jobId: string): void {
   else timerStart(jobId);
 }
 
-/** The job is done. This also ends a session that was left running when timers were switched off. */
+/**
+ * The job is done. This also ends a session that was left running when timers were switched off. One that
+ * this login may not end ends on the device of somebody who may, at the same time.
+ */
 export function timerStopForJob(jobId: string): TimeEntry | undefined {
-  return timerStop(jobId);
+  return maySave('timeEntries') ? timerStop(jobId) : undefined;
 }
 
 /**
@@ -125,6 +128,7 @@ export function timerStopForJob(jobId: string): TimeEntry | undefined {
  * job has from both devices counts once.
  */
 export function endTimersOfDoneJobs(): void {
+  if (!maySave('timeEntries')) return;
   for (const { id, jobId = '', start = '' } of lists.timeEntries.filter(isRunning).sort(byStart)) {
     const job = find('jobs', jobId);
     if (!job?.doneAt || !isFinished(job) || job.doneAt < start) continue;

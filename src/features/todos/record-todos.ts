@@ -1,7 +1,7 @@
 /** The to-dos of a job or a site visit, as a checklist on its screen. */
 import type { Todo } from '#core/types';
 import { lists } from '#data/lists';
-import { supRestricted } from '#data/session';
+import { maySee } from '#data/roles';
 import { html, nothing, paint, type Paintable, repeat } from '#ui/paint';
 import { iconButton } from '#ui/parts';
 import { openTodoForm } from './todo-form';
@@ -16,8 +16,7 @@ export function renderVisitTodos(docId: string): void {
 }
 
 function checklist(recordId: string, noneYet: string): Paintable {
-  // Nothing that a restricted supervisor writes there would ever leave the device.
-  if (supRestricted()) return nothing;
+  if (!maySee('todos')) return nothing;
   const todos = lists.todos
     .filter(({ jobId }) => jobId === recordId)
     .sort(

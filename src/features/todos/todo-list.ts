@@ -4,8 +4,7 @@ import { dotted } from '#core/text';
 import type { Todo } from '#core/types';
 import { lists } from '#data/lists';
 import { change, find } from '#data/records';
-import { supervisorFeatureDenied } from '#data/roles';
-import { supRestricted } from '#data/session';
+import { maySee, supervisorFeatureDenied } from '#data/roles';
 import { paintCards } from '#ui/long-list';
 import { element, html, live, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
@@ -58,7 +57,7 @@ export function todoScreens(): TemplateResult {
 export function renderTodoBadge(): void {
   const count = overdueTodoCount();
   const button = element('tb-todos');
-  button.hidden = supRestricted();
+  button.hidden = !maySee('todos');
   button.classList.toggle('overdue', count > 0);
   const badge = element('todo-badge');
   badge.hidden = count === 0;

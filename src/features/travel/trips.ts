@@ -8,7 +8,7 @@ import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { BIZ } from '#data/business';
 import { lists } from '#data/lists';
-import { supRestricted } from '#data/session';
+import { maySave } from '#data/roles';
 import { byTime } from '#features/schedule/timeline-days';
 
 /** Lists are replaced on every change, so each is sorted into days once. */
@@ -24,12 +24,9 @@ export function tripsOfDay(date: string): readonly Trip[] {
   return days.get(date) ?? [];
 }
 
-/**
- * Whether this business logs kilometres: where it doesn't, no screen offers to. Nothing that a
- * restricted supervisor logs would ever leave the device.
- */
+/** Whether this business logs kilometres, and this login for it: else no screen offers to. */
 export function kmLogged(): boolean {
-  return BIZ.kmEnabled !== false && !supRestricted();
+  return BIZ.kmEnabled !== false && maySave('kms');
 }
 
 /** Planned ahead and not driven yet: it stands on the Schedule and counts for nothing. */

@@ -3,6 +3,7 @@ import { isOpen, needsInvoice } from '#core/job-account';
 import { isFinished } from '#core/job-statuses';
 import type { Job, TimeEntry, Trip } from '#core/types';
 import { accountOf } from '#data/job-accounts';
+import { maySave } from '#data/roles';
 import { isOpenEnded } from '#features/schedule/job-look';
 import { runningTimer, timerEnabled } from '#features/timer/job-timer';
 import { isHomeKmLogged } from '#features/travel/day-drives';
@@ -40,7 +41,8 @@ export function leftoversOf(day: string): Leftovers {
   const jobs = _voiceJobsForDay(day);
   const toBill = jobs.filter((job) => needsInvoice(job, accountOf(job)));
   const visits = visitsForDay(day);
-  const trips = tripsOnDate(day);
+  // Only whoever may log a trip can be reminded that it's still to do.
+  const trips = maySave('kms') ? tripsOnDate(day) : [];
   const drivenTo = (stop: Job | VisitStop) => kmLogged() && Boolean(stop.address);
   const hasDriven =
     trips.length > 0 ||

@@ -3,6 +3,7 @@ import { dotted, spaced } from '#core/text';
 import type { Job, JobStatus, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
+import { maySave } from '#data/roles';
 import { viewVisit } from '#features/documents/visit-viewer';
 import { viewJob } from '#features/jobs/job-detail';
 import { byTime } from '#features/schedule/timeline-days';
@@ -110,7 +111,9 @@ export function rowOf({ customer, type, address }: AgendaItem): Pick<ListRow, 't
 
 /** A row that opens the record. */
 export function itemRow(item: AgendaItem, side: Paintable, time = ''): TemplateResult {
-  return listRow({ ...rowOf(item), time, side, open: () => voiceAgendaOpen(item) });
+  const opens = item._voiceAgendaKind !== 'trip' || maySave('kms');
+  const row: ListRow = { ...rowOf(item), time, side };
+  return listRow(opens ? { ...row, open: () => voiceAgendaOpen(item) } : row);
 }
 
 function voiceAgendaOpen({ id, _voiceAgendaKind: kind }: AgendaItem): void {

@@ -2,6 +2,7 @@ import { addDays, fmtDate, fmtTime, todayStr } from '#core/days';
 import { counted, dotted, spaced } from '#core/text';
 import type { Job, Trip } from '#core/types';
 import { lists } from '#data/lists';
+import { maySee } from '#data/roles';
 import { viewJob } from '#features/jobs/job-detail';
 import { byTime } from '#features/schedule/timeline-days';
 import { timerSessionMs } from '#features/timer/job-timer';
@@ -138,7 +139,7 @@ function tailBlock(tail: string): Paintable {
 function _wrapTomorrowStr(day: string): string {
   const next = addDays(day, 1);
   const [first] = _voiceAgendaItemsForDay(next);
-  const [reminder] = lists.todos
+  const [reminder] = (maySee('todos') ? lists.todos : [])
     .filter((todo) => !todo.done && todo.date === next && todo.time)
     .sort((a, b) => byTime(a.time, b.time));
   return [
