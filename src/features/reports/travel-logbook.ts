@@ -2,14 +2,13 @@
 import { fmtShort } from '#core/days';
 import { fyLabel, fyPeriod } from '#core/financial-years';
 import { toNumber } from '#core/numbers';
-import { byText } from '#core/text';
 import type { Trip, Vehicle } from '#core/types';
 import { BIZ } from '#data/business';
 import { vehicleDeduction } from '#features/expenses/vehicle-deduction';
+import { byDayDriven } from '#features/travel/day-drives';
 import { countedKm, drivenBetween } from '#features/travel/trips';
 import {
   _activeVehicleId,
-  _kmVehId,
   _multiVehicle,
   chooseVehicle,
   makeOf,
@@ -65,9 +64,7 @@ export async function downloadTravelLogbook(vehicleId?: string): Promise<void> {
   const id = vehicleId || _activeVehicleId();
   const vehicle = vehById(id);
   const fy = yearIn(YEAR_SELECT);
-  const trips = drivenBetween(fyPeriod(fy))
-    .filter((trip) => _kmVehId(trip) === id)
-    .sort((a, b) => byText(a.date, b.date));
+  const trips = byDayDriven(drivenBetween(fyPeriod(fy)), id).flat();
   if (!trips.length) {
     toast(`No trips logged for ${fyLabel(fy)}${vehicle ? ` in ${vehLabel(vehicle)}` : ''}`);
     return;

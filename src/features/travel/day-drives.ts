@@ -2,7 +2,7 @@
 import { _kmDriveOrder, type Day, dayChain, type Drive, HOME } from '#core/day-chain';
 import { jobOccursOnDay } from '#core/days';
 import { grouped } from '#core/records';
-import { folded, streetOf } from '#core/text';
+import { byText, folded, streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { derived } from '#data/derived';
 import { lists } from '#data/lists';
@@ -75,6 +75,13 @@ function othersOfDay({ id, date = '' }: Trip): Trip[] {
 /** The trips of a day as they were driven, the same on every device; those of all vehicles without one. */
 export function drivenTrips(date: string, vehicleId?: string): Trip[] {
   return _kmDriveOrder(dayOf(date, tripsOfDay(date), vehicleId));
+}
+
+/** Driven trips by day, the earliest first, each day's in the order in which they were driven. */
+export function byDayDriven(trips: readonly Trip[], vehicleId?: string): Trip[][] {
+  const wanted = new Set(trips);
+  const days = [...new Set(trips.map(({ date = '' }) => date))].sort(byText);
+  return days.map((day) => drivenTrips(day, vehicleId).filter((trip) => wanted.has(trip)));
 }
 
 /**

@@ -1,21 +1,19 @@
 /** The trips of the KM log, newest first. */
 import { fmtDate } from '#core/days';
-import { byText, fmtMoney } from '#core/text';
+import { fmtMoney } from '#core/text';
 import { ATO_RATE } from '#core/kilometre-rate';
 import type { Trip } from '#core/types';
 import { paintCards } from '#ui/long-list';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { emptyState } from '#ui/parts';
-import { drivenTrips } from './day-drives';
+import { byDayDriven } from './day-drives';
 import { editKm } from './trip-form';
 import { countedKm, lacksKm, wayOf } from './trips';
 import { _kmVehId, _multiVehicle, vehLabelForId } from './vehicles';
 
 /** Paints the list into `km-list`. Booked trips live on the Schedule. */
 export function renderKmList(trips: readonly Trip[]): void {
-  const shown = new Set(trips);
-  const days = [...new Set(trips.map(({ date = '' }) => date))].sort((a, b) => byText(b, a));
-  const driven = days.flatMap((day) => drivenTrips(day).filter((trip) => shown.has(trip)));
+  const driven = byDayDriven(trips).toReversed().flat();
   if (driven.length) paintCards('km-list', driven, tripCard);
   else paint('km-list', emptyState('car', 'No trips yet', 'Tap KM on a job, or + Trip.'));
 }
