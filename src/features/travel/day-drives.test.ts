@@ -341,6 +341,18 @@ test.each<[string, () => Promise<void>, number]>([
     },
     40,
   ],
+  [
+    'without signal until the next pull',
+    async () => {
+      hasSignal = false;
+      await plainDay();
+      expect(kmOf(today)).toBe(0);
+      hasSignal = true;
+      settleRecentDays();
+      await settled();
+    },
+    24,
+  ],
 ])('the logbook of a day %s has the kilometres that were driven', async (_day, happens, km) => {
   await happens();
   expect(kmOf(today)).toBeCloseTo(km, 5);

@@ -195,17 +195,17 @@ function isElsewhere({ trip, from, to }: Drive): boolean {
 
 /** For how long devices may have logged without hearing of each other, in days. */
 const APART_DAYS = 7;
-/** What another device's news has had measured anew: what can't be is asked for once. */
+/** What has been measured anew after a pull: what can't be is asked for once. */
 const caughtUp = new Set<string>();
 
-/** Two devices that log on the same day hear of each other's drives later. */
+/** Two devices that log on the same day hear of each other's drives later, and signal comes back. */
 export function settleRecentDays(): void {
   if (!kmLogged()) return;
   const since = addDays(todayStr(), -APART_DAYS);
   const recent = lists.kms.filter(({ date = '', measured }) => measured && date >= since);
   for (const [trip] of grouped(recent, (one) => `${one.date} ${_kmVehId(one)}`).values()) {
     const [date, vehicleId] = [trip!.date!, _kmVehId(trip!)];
-    const news = drivesOf(date, vehicleId).filter(isElsewhere).map(keyOf).join();
+    const news = drivesOf(date, vehicleId).filter(isOutdated).map(keyOf).join();
     if (!news || caughtUp.has(news)) continue;
     caughtUp.add(news);
     void measureAnew(date, vehicleId);
