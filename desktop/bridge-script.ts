@@ -33,6 +33,7 @@ function exposeBridge(): void {
     tray: {
       getAutoStart: () => ipcRenderer.invoke(CHANNELS.getAutoStart),
       setAutoStart: (on) => ipcRenderer.invoke(CHANNELS.setAutoStart, !!on),
+      staysOpen: () => ipcRenderer.invoke(CHANNELS.staysOpen),
     },
   };
 

@@ -8,6 +8,7 @@ export const CHANNELS = {
   permission: 'notif:permission',
   getAutoStart: 'tray:get-auto-start',
   setAutoStart: 'tray:set-auto-start',
+  staysOpen: 'tray:stays-open',
   // One way, page to host.
   listening: 'notif:listening',
   line: 'log:line',

@@ -30,6 +30,7 @@ export function startHost(): void {
   const tray = installTray({ getWindow, createWindow, updater });
   ipcMain.handle(CHANNELS.getAutoStart, () => tray.getAutoStart());
   ipcMain.handle(CHANNELS.setAutoStart, (_event, on: boolean) => tray.setAutoStart(on));
+  ipcMain.handle(CHANNELS.staysOpen, () => trayLive);
 
   app.on('second-instance', comeForward);
   app.on('activate', comeForward);

@@ -133,7 +133,10 @@ export function installNotifIpc(options: NotifOptions = {}): ReminderQueue {
       shown.delete(notification);
       followClick(message);
     });
-    notification.on('close', () => shown.delete(notification));
+    notification.on('close', (closing) => {
+      // Windows keeps one whose banner has gone in its list, where it can still be clicked.
+      if (closing?.reason !== 'timedOut') shown.delete(notification);
+    });
     try {
       notification.show();
     } catch (failure) {

@@ -161,9 +161,14 @@ test('a receipt is read, kept through a lost connection, and says why when it ca
   await expectAnswer('This month’s AI allowance is used up.');
   app.backend.settings.aiMonthlyTokens = aiMonthlyTokens;
   await context.setOffline(true);
-  await page.click('#scan-read');
-  await expectMessage(page, 'Please try again when online');
+  await expectAnswer('Please try again when online');
+  await press(page, '#m-photoscan', 'Add it by hand');
+  await page.waitForSelector('#e-receipt:has-text("view (uploading…)")');
+  await press(page, '#m-exp', 'Back');
   await context.setOffline(false);
+  await page.click('#quick-add-btn');
+  await page.click('#qa-scanreceipt');
+  await pickReceipt(page, 'hardware');
 
   await context.route(/image\/upload/, (route) => route.abort());
   await page.click('#scan-read');

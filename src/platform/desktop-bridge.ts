@@ -48,6 +48,8 @@ export interface KestravonDesktop {
   readonly tray?: {
     getAutoStart(): Promise<boolean>;
     setAutoStart(on: boolean): Promise<boolean>;
+    /** Whether the app goes on when its window is closed: only where a tray icon brings it back. */
+    staysOpen(): Promise<boolean>;
   };
 }
 

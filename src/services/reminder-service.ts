@@ -21,6 +21,11 @@ export const NOTIF_CH_NUDGES = 'kestravon_nudges_v1';
 /** How long before a job somebody hears of it who has set nothing else. */
 export const LEAD_MINUTES = 30;
 
+/** How long before an item its reminder comes, as somebody has typed it. */
+export function leadMinutes(typed: string): number {
+  return Math.min(240, Math.max(5, parseInt(typed, 10) || LEAD_MINUTES));
+}
+
 const GOLD = '#C8A24A';
 const CHANNELS = [
   {

@@ -34,7 +34,8 @@ const NOTICES: Readonly<Record<string, (event: CrewReport) => Notice | null>> = 
   'expense.added': ({ name, payload: { amount, what } }) => ({
     title: 'Expense added',
     body: `${name} logged ${amount ? `$${Number(amount)}` : 'an expense'}${and(what)}`,
-    kind: 'notifs',
+    // Its banner stands there.
+    kind: 'schedule',
   }),
   'line.added': ({ name, payload }) => ({
     title: 'Line added',
@@ -54,7 +55,7 @@ export function crewEventNotify({ id, seq, type }: RailEvent, event: CrewReport)
   const { jobId, at } = event.payload;
   desktopNotify({
     ...notice,
-    kind: notice.open ? kind : 'notifs',
+    kind: notice.open || kind === 'schedule' ? kind : 'notifs',
     id: `crew${id ?? seq ?? `${type}:${textOf(jobId)}:${textOf(at)}`}`,
   });
 }

@@ -1,5 +1,5 @@
 /** The expenses of a financial year, newest first. */
-import { fmtDate } from '#core/days';
+import { _localDay, fmtDate, todayStr } from '#core/days';
 import { expGroup } from '#core/expense-groups';
 import { gstCredit } from '#core/expense-figures';
 import { inCents } from '#core/money';
@@ -26,6 +26,7 @@ export function renderExpList(expenses: readonly Expense[]): void {
 function expenseCard(expense: Expense): TemplateResult {
   const { id, category, amount, note, date, recurring } = expense;
   const credit = gstCredit(expense);
+  const isAhead = _localDay(date) > todayStr();
   return html`<div class="card expense">
     <button type="button" class="card-title" @click=${() => editExp(id)}>
       ${category || 'Expense'}
@@ -34,7 +35,7 @@ function expenseCard(expense: Expense): TemplateResult {
     ${note ? html`<span class="card-line">${note}</span>` : nothing}
     <span class="expense-tags">
       ${isCharged(expense) ? html`<span class="badge green">${billedOn(expense)}</span>` : nothing}
-      <span>${fmtDate(date)}</span>
+      <span>${isAhead ? 'Counts from ' : ''}${fmtDate(date)}</span>
       <span class="badge">${expGroup(category)}</span>
       ${recurring ? html`<span>🔁 Recurring</span>` : nothing}
       ${credit > 0 ? html`<span>GST: ${inCents(credit)}</span>` : nothing} ${receiptLink(expense)}

@@ -103,8 +103,18 @@ function preview({ type, data, name }: NonNullable<typeof picked>): TemplateResu
   </div>`;
 }
 
-function say(text: string): void {
-  paint('scan-result', html`<p class="notice red">${text}</p>`);
+/** What no reading comes of can be kept all the same, and typed. */
+function say(text: string, file?: ScannedFile): void {
+  const byHand = () => beginExpense(file!);
+  paint(
+    'scan-result',
+    html`<p class="notice red">${text}</p>
+      ${
+        file
+          ? html`<button type="button" class="btn wide" @click=${byHand}>Add it by hand</button>`
+          : nothing
+      }`,
+  );
   element('scan-result').scrollIntoView({ block: 'nearest' });
 }
 
@@ -115,7 +125,7 @@ async function scanPhoto(): Promise<void> {
     return;
   }
   if (!navigator.onLine) {
-    toast('Please try again when online');
+    say('Please try again when online', file);
     return;
   }
   const button = element<HTMLButtonElement>('scan-read');
@@ -127,13 +137,17 @@ async function scanPhoto(): Promise<void> {
   paint(button, 'Read Receipt');
   // Whoever has left, or picked another file, is doing something else by now.
   if (picked !== file) return;
-  if (typeof outcome === 'string') say(outcome);
+  if (typeof outcome === 'string') say(outcome, file);
   else {
-    newExp(outcome);
-    void attachReceipt(file);
-    closeScreen(SCREEN);
+    beginExpense(file, outcome);
     toast('Receipt read ✓ Check the details and save');
   }
+}
+
+function beginExpense(file: ScannedFile, read?: Partial<Expense>): void {
+  newExp(read);
+  void attachReceipt(file);
+  closeScreen(SCREEN);
 }
 
 /** The expense that the receipt tells of, or why there is none. */

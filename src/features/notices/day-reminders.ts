@@ -7,7 +7,7 @@ import { customerOf } from '#data/names';
 import { wrapupStats } from '#features/schedule/day-figures';
 import { byTime } from '#features/schedule/timeline-days';
 import { vehiclesOut } from '#features/travel/day-drives';
-import { isBooked, lacksKm, tripsOfDay } from '#features/travel/trips';
+import { isBooked, kmLogged, lacksKm, tripsOfDay } from '#features/travel/trips';
 import { isAhead, momentOf, type Reminder } from './reminder-parts';
 
 const LOOKAHEAD_TIME = '17:30';
@@ -15,7 +15,7 @@ const EVENING_TIME = '18:00';
 
 /** Only where the day's drives are being logged, and the last of them ended elsewhere. */
 export function tripHome(today: string): Reminder[] {
-  if (!vehiclesOut(today).length) return [];
+  if (!kmLogged() || !vehiclesOut(today).length) return [];
   return [
     {
       key: `kmhome${today}`,

@@ -33,6 +33,7 @@ const OPENERS: Readonly<Record<string, (target: Required<ClickTarget>) => void>>
   todo: ({ jobId }) => (jobId ? openTodoJob(jobId) : showSchedule()),
   kmhome: showSchedule,
   lookahead: showSchedule,
+  schedule: showSchedule,
   dailysummary: openWrapup,
   notifs: openNotifs,
   crewmsg: ({ id }) => openCrewMsg(id),

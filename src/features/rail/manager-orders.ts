@@ -36,7 +36,7 @@ export function railApplyJobCreated(
 ): boolean {
   const repairId = textOf(order.repair_id);
   if (!repairId) return false;
-  const id = `j_rail_${repairId}`;
+  const id = jobOfRepair(repairId);
   if (find('jobs', id)) return false;
   seed('jobs', { ...jobOf(id, repairId, order), railManager: manager }, sentAt);
   if (!find('jobs', id)) return false;
@@ -44,6 +44,10 @@ export function railApplyJobCreated(
   // A job as it was sent is nothing to report.
   noteReported(repairId, repairStatus({ status: 'pending' }));
   return true;
+}
+
+export function jobOfRepair(repairId: string): string {
+  return `j_rail_${repairId}`;
 }
 
 function jobOf(id: string, repairId: string, order: Received<ManagerToOwner['job.created']>): Job {

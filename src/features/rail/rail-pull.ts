@@ -18,7 +18,12 @@ import { empCutOff, empOnPulled } from '#crew-phone/phone-shell';
 import { refreshJob } from '#features/jobs/job-detail';
 import { desktopNotify } from '#services/notifications';
 import { toast } from '#ui/message-bar';
-import { railApplyJobCreated, railApplyStatusChanged, railTakeApprovals } from './manager-orders';
+import {
+  jobOfRepair,
+  railApplyJobCreated,
+  railApplyStatusChanged,
+  railTakeApprovals,
+} from './manager-orders';
 import { railSyncStatuses } from './manager-reports';
 import { railCall } from './rail-call';
 import {
@@ -38,9 +43,10 @@ import { railFlushOutbox } from './rail-push';
  */
 
 interface PullResult {
-  /** How many events changed something here, and how many of them were new work orders. */
+  /** How many events changed something here. */
   applied: number;
-  orders: number;
+  /** The jobs of new work orders. */
+  orders: string[];
   /** Whether the log was read to its end, the rail has ended the connection, or it broke off. */
   ended: 'read' | 'revoked' | 'broken';
 }
@@ -71,13 +77,13 @@ export async function railPull(): Promise<number> {
   if (!railConns().length) return railFlushOutbox();
   _railPolling = true;
   let applied = 0;
-  let orders = 0;
+  const orders: string[] = [];
   try {
     if (!isEmployeeDevice()) await recordsFirst();
     for (const link of railConns()) {
       const result = await railPullConn(link);
       applied += result.applied;
-      orders += result.orders;
+      orders.push(...result.orders);
     }
   } finally {
     _railPolling = false;
@@ -104,7 +110,7 @@ function isReady(): boolean {
 }
 
 /** What shares the rhythm of the sweep. Nothing waits for it. */
-function goOn(applied: number, orders: number): void {
+function goOn(applied: number, orders: readonly string[]): void {
   if (isEmployeeDevice()) {
     guarded('crew phone outbox', empFlushOutbox);
     guarded('crew phone news', empOnPulled);
@@ -116,16 +122,17 @@ function goOn(applied: number, orders: number): void {
   guarded('jobs of the crew', crewCatchUp);
   guarded('messages to the crew', crewSendWaiting);
   guarded('waiting events', railFlushOutbox);
-  if (orders) tellOrders(orders);
+  if (orders.length) tellOrders(orders);
 }
 
-function tellOrders(count: number): void {
+function tellOrders(jobIds: readonly string[]): void {
+  const count = jobIds.length;
   const isOne = count === 1;
   toast(isOne ? 'New work order from your PM' : `${count} new work orders from your PM`);
   desktopNotify({
     title: 'New work order',
     body: isOne ? 'One new work order from your PM' : `${count} new work orders from your PM`,
-    kind: 'notifs',
+    ...(isOne ? { kind: 'job', open: jobIds[0]! } : { kind: 'schedule' }),
     id: `railpm${Date.now()}`,
   });
 }
@@ -136,7 +143,7 @@ export async function railPullConn({ connection_id: id }: RailLink): Promise<Pul
   const result = (async () => {
     await before;
     const link = railConnById(id);
-    if (!link) return { applied: 0, orders: 0, ended: 'revoked' } as const;
+    if (!link) return { applied: 0, orders: [], ended: 'revoked' } satisfies PullResult;
     return readLog(link);
   })();
   reading.set(id, result);
@@ -145,7 +152,7 @@ export async function railPullConn({ connection_id: id }: RailLink): Promise<Pul
 
 async function readLog(link: RailLink): Promise<PullResult> {
   const { connection_id, token } = link;
-  const result: PullResult = { applied: 0, orders: 0, ended: 'broken' };
+  const result: PullResult = { applied: 0, orders: [], ended: 'broken' };
   tryAgain(link, result);
   let after = link.cursor;
   for (;;) {
@@ -219,7 +226,9 @@ function tryAgain(link: RailLink, result: PullResult): void {
 function applyOne(event: RailEvent, link: RailLink, result: PullResult): void {
   if (!railApplyEvent(event, link)) return;
   result.applied++;
-  if (link.kind === 'pm' && event.type === 'job.created') result.orders++;
+  if (link.kind === 'pm' && event.type === 'job.created') {
+    result.orders.push(jobOfRepair(String(event.payload?.repair_id).trim()));
+  }
 }
 
 function noteRevoked({ connection_id, kind }: RailLink): void {

@@ -18,7 +18,7 @@ import { empLeaveCrew } from '#crew-phone/leave-crew';
 import { openHelp } from '#features/help/help-screen';
 import { syncNotifications } from '#features/notices/reminder-sync';
 import { notifSelfTest } from '#features/notices/test-reminder';
-import { ensureNotifPerms, LEAD_MINUTES, LN } from '#services/reminder-service';
+import { ensureNotifPerms, LEAD_MINUTES, leadMinutes, LN } from '#services/reminder-service';
 import { toast } from '#ui/message-bar';
 import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
@@ -138,11 +138,10 @@ async function savePersonalSettings(): Promise<void> {
     toast('These settings are only for crew and supervisors');
     return;
   }
-  const lead = parseInt(_sv('ps-lead'), 10) || LEAD_MINUTES;
   const chosen: NotifyPreferences = {
     on: _sc('ps-on'),
     jobReminder: _sc('ps-jobReminder'),
-    jobLeadMin: Math.min(240, Math.max(5, lead)),
+    jobLeadMin: leadMinutes(_sv('ps-lead')),
     lookahead: kind === 'supervisor' && _sc('ps-lookahead'),
     kmHome: false,
     quoteFollowup: false,

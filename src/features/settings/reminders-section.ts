@@ -5,7 +5,7 @@ import { BIZ } from '#data/business';
 import { syncNotifications } from '#features/notices/reminder-sync';
 import { testReminderBlock } from '#features/notices/test-reminder';
 import { plugin } from '#platform/browser-adapter';
-import { ensureNotifPerms, LEAD_MINUTES } from '#services/reminder-service';
+import { ensureNotifPerms, LEAD_MINUTES, leadMinutes } from '#services/reminder-service';
 import { toast } from '#ui/message-bar';
 import { control, html, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
@@ -38,7 +38,7 @@ export function remindersSection(): TemplateResult {
         <div class="field">
           ${reminderSwitch('on', on)}
           <span class="hint">
-            Reminders are sent on this device only. Turn off any you don't want.
+            These switches hold for all of the business’s devices. Turn off any you don't want.
           </span>
         </div>
         ${reminderSwitch('jobReminder', jobReminder)}
@@ -84,7 +84,7 @@ function saveSetReminders(): void {
     notify: {
       ...BIZ.notify,
       ...Object.fromEntries(switches),
-      jobLeadMin: parseInt(_sv('s-lead'), 10) || LEAD_MINUTES,
+      jobLeadMin: leadMinutes(_sv('s-lead')),
     },
   });
   guarded('reminders', rebuildReminders);

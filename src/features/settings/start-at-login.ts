@@ -1,9 +1,10 @@
 /** The login item of this computer: held by the operating system, never part of the settings. */
 import { IS_DESKTOP_APP } from '#platform/desktop-adapter';
 import { toast } from '#ui/message-bar';
-import { html, nothing, type Paintable } from '#ui/paint';
+import { element, html, nothing, type Paintable } from '#ui/paint';
 
 const BOX = 's-desk-autostart';
+const STAYS = 's-desk-stays';
 
 /** The block of the Reminders section; nothing outside the desktop shell. */
 export function startAtLoginBlock(): Paintable {
@@ -14,8 +15,10 @@ export function startAtLoginBlock(): Paintable {
       <span>Start Kestravon at login</span>
     </label>
     <span class="hint">
-      Reminders and arrival alerts only work while Kestravon is running. Closing the window keeps it
-      running in the menu bar — only Quit stops it.
+      Reminders and arrival alerts only work while Kestravon is running.
+      <span id=${STAYS} hidden>
+        Closing the window keeps it running in the menu bar — only Quit stops it.
+      </span>
     </span>
   </div>`;
 }
@@ -27,6 +30,7 @@ export async function readStartAtLogin(): Promise<void> {
   if (!box || !tray) return;
   try {
     box.checked = await tray.getAutoStart();
+    element(STAYS).hidden = !(await tray.staysOpen());
   } catch (failure) {
     console.warn('[DESKTOP] start at login could not be read', failure);
   }
