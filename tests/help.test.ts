@@ -134,7 +134,10 @@ test('the assistant answers what the guide isn’t sure of, once, and never too 
     await page.click('#help-popular button >> nth=0');
     await page.waitForSelector('#help-answer:has-text("Record payment")');
   }
-  expect(requests).toMatchObject([{ purpose: 'help', question: unsure }]);
+  const untold = 'what time is the footy';
+  await ask(page, untold);
+  await page.waitForSelector('#help-answer:has-text("The guide doesn’t tell.")');
+  expect(requests).toMatchObject([{ question: unsure }, { purpose: 'help', question: untold }]);
   expect(Object.keys(requests[0] as object)).toEqual([
     'purpose',
     'question',
@@ -198,7 +201,7 @@ test('a report that is written offline arrives when Help opens again', async () 
   await ask(page, 'zebra');
   await page.waitForSelector('#help-status:has-text("I don’t have a trustworthy guide answer")');
   // None of that is about the next question.
-  await ask(page, 'docket photo');
+  await ask(page, 'invoice customer');
   await page.waitForSelector('#help-suggestions:has-text("Which one did you mean?")');
   expect(await page.isVisible('#help-status, #help-stuck, #help-report-panel')).toBe(false);
   await ask(page, 'zebra');

@@ -36,10 +36,21 @@ export function helpMessage(body: Record<string, unknown>): object {
   };
 }
 
-/** What stands in for the model's answer without an AI service: the closest passage in its words. */
+/** What stands in for the model's answer without an AI service: the closest passage, if it speaks of the same. */
 export function sampleHelp(body: Record<string, unknown>): object {
-  const [{ answer }] = read(body).passages as [Passage];
-  return { content: [{ type: 'text', text: `From the guide: ${answer}` }] };
+  const { question, passages } = read(body);
+  const [{ title, answer }] = passages as [Passage];
+  const known = new Set(telling(`${title} ${answer}`));
+  const isTold = telling(question).some((word) => known.has(word));
+  const text = isTold
+    ? `From the guide: ${answer}`
+    : `The guide doesn’t tell. The closest that it has: “${title}”`;
+  return { content: [{ type: 'text', text }] };
+}
+
+/** Short words hardly ever say what a text is about. */
+function telling(text: string): string[] {
+  return text.toLowerCase().match(/[a-z]{5,}/g) ?? [];
 }
 
 function read(body: Record<string, unknown>): { question: string; passages: Passage[] } {

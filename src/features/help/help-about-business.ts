@@ -137,7 +137,7 @@ export const ABOUT_BUSINESS = [
       aliases: [
         'wrong abn on invoice',
         'changed business trading name',
-        'update business contact details',
+        'business mobile and contact details',
         'new phone number on quotes',
         'company address email website',
         'instagram and review link',
@@ -192,7 +192,7 @@ export const ABOUT_BUSINESS = [
       title: 'How do I turn GST on or off?',
       aliases: [
         'not registered for gst',
-        'adding ten percent gst',
+        'ten percent gst on quote',
         'gst 10% tax included',
         'remove gst from bill',
         'charge gst to customer',

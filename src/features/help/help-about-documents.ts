@@ -112,7 +112,7 @@ export const ABOUT_DOCUMENTS = [
       title: 'How does a customer approve my quote?',
       aliases: [
         'accept quote online',
-        'customer says yes',
+        'customer said yes to quote',
         'approval link button',
         'client approves quote',
         'sign off a quote',
@@ -197,7 +197,7 @@ export const ABOUT_DOCUMENTS = [
       title: 'How do I copy a quote or invoice?',
       aliases: [
         'duplicate an invoice',
-        'same quote again',
+        'same quote for another customer',
         'reuse old quote',
         'quote for the neighbour',
         'copy last month invoice',

@@ -10,7 +10,7 @@ export const ABOUT_MONEY = [
         'log what I spent',
         'bought some materials',
         'hardware shop timber tools',
-        'new fuel or parking expense',
+        'fuel or parking receipt',
         'put in an expense',
         'enter expenses or purchases',
       ],
@@ -213,7 +213,7 @@ export const ABOUT_MONEY = [
       title: 'How do I export to Xero or MYOB?',
       aliases: [
         'csv for the bookkeeper',
-        'export to a spreadsheet',
+        'spreadsheet for the accountant',
         'download invoices csv',
         'accounting export',
         'myob file',

@@ -59,7 +59,9 @@ export async function helpAsk(): Promise<void> {
   clearNotice();
   const { direct, best, choices } = helpLookup(helpSpelling(question));
   const entries = entriesOf(choices);
-  if (best && direct) {
+  // What only a corrected word finds may not be what was meant.
+  const isTyped = helpLookup(question).best?.entry === best?.entry;
+  if (best && direct && isTyped) {
     helpShowFaq(best.entry.id);
   } else if (best && best.score >= CHOICE_SCORE) {
     _helpRenderChoices(entries);

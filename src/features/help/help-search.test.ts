@@ -368,6 +368,41 @@ test('a question in somebody’s own words finds its answer first', () => {
   expect(Object.keys(ASKED)).toEqual(HELP_FAQS.map(({ id }) => id));
 });
 
+/** What is asked about counts for more than words like put, add and send, which many entries share. */
+test.each([
+  ['where do i put my abn', 'SET-001'],
+  ['my wife does the books how does she log in', 'TEAM-001'],
+  ['how far did i drive for work this year', 'FIN-004'],
+  ['send the same quote to another customer', 'DOC-014'],
+  ['link my xero', 'PAY-010'],
+  ['how can i get my logo on the quote', 'SET-002'],
+  ['my bsb is wrong on the invoice', 'SET-004'],
+  ['i ticked off the wrong job', 'JOB-008'],
+  ['add fotos to a job', 'JOB-010'],
+  ['how do i know if they said yes to the quote', 'DOC-008'],
+  ['save my usual prices', 'SAV-005'],
+  ['put in fuel receipt', 'EXP-001'],
+  ['see what my guys are doing', 'CREW-008'],
+  ['the gst is wrong on my quote', 'SET-005'],
+  ['put my mobile on the invoice', 'SET-001'],
+  ['can my apprentice see what i charge', 'CREW-003'],
+  ['how do i get paid by card', 'PAY-005'],
+  ['he paid half in cash', 'PAY-001'],
+  ['put up my hourly rate', 'SAV-005'],
+  ['text him that i am running late', 'JOB-014'],
+  ['log my drive to the tip', 'KM-001'],
+  ['put a deposit on a quote', 'DOC-007'],
+  ['send an invoice for a finished job', 'JOB-016'],
+  ['why did my phone not remind me', 'REM-004'],
+  ['take a worker off the app', 'CREW-013'],
+  ['my apprentice got a new phone', 'CREW-012'],
+  ['does it work without internet', 'ACC-005'],
+  ['add up my hours on a job', 'JOB-011'],
+  ['send my accountant a spreadsheet', 'FIN-003'],
+])('"%s" is answered by %s', (question, id) => {
+  expect(helpSearch(helpSpelling(question), 'owner')[0]?.entry.id).toBe(id);
+});
+
 test('only the words count', () => {
   for (const [text, normal] of [
     ['HOW, do I: bill!!', 'how do i invoice'],
@@ -397,10 +432,12 @@ test('hits are scored by how much of the question they hold', () => {
   const exact = helpLookup('MY BLOKE got a new phone!', 'owner');
   expect(exact).toMatchObject({ direct: true, best: { score: 10, entry: { id: 'CREW-012' } } });
   expect(helpLookup('my bloke got a new phone', 'supervisor')).toMatchObject({ direct: false });
-  // Both useful words, but in none of its phrases: sure enough to offer, not to show.
-  const both = helpLookup('docket photo', 'owner');
-  expect(both).toMatchObject({ direct: false, best: { entry: { id: 'EXP-002' } } });
-  expect(both.best!.score).toBeCloseTo(0.768, 10);
+  expect(helpLookup('docket photo', 'owner')).toMatchObject({
+    direct: true,
+    best: { entry: { id: 'EXP-002' } },
+  });
+  // Two entries have it all: sure enough to offer, not to show.
+  expect(helpLookup('invoice customer', 'owner')).toMatchObject({ direct: false });
 });
 
 test('one slip in a word is forgiven, and names stay names', () => {
@@ -409,6 +446,7 @@ test('one slip in a word is forgiven, and names stay names', () => {
     ['trakcing pasword', 'tracking password'],
     ['payyroll', 'payroll'],
     ['Dave owes Karen', 'dave owes karen'],
+    ['close the books, I’m stuck', 'close the books i m stuck'],
   ]) {
     expect(helpSpelling(typed!)).toBe(meant);
   }

@@ -67,8 +67,13 @@ export function _helpAllowedEntries(role: HelpRole): HelpFaqEntry[] {
   return HELP_FAQS.filter(({ roles }) => roles.includes(role));
 }
 
+interface Phrase {
+  text: string;
+  words: readonly string[];
+}
+
 interface Vocabulary {
-  phrases: readonly string[];
+  phrases: readonly Phrase[];
   words: ReadonlySet<string>;
 }
 
@@ -78,11 +83,33 @@ const vocabularies = new WeakMap<HelpFaqEntry, Vocabulary>();
 function vocabularyOf(entry: HelpFaqEntry): Vocabulary {
   let vocabulary = vocabularies.get(entry);
   if (!vocabulary) {
-    const phrases = [entry.title, ...entry.aliases].map(helpNormalise);
-    vocabulary = { phrases, words: new Set(wordsOf(phrases.join(' '))) };
+    const texts = [entry.title, ...entry.aliases].map(helpNormalise);
+    const phrases = texts.map((text) => ({ text, words: wordsOf(text) }));
+    vocabulary = { phrases, words: new Set(phrases.flatMap(({ words }) => words)) };
     vocabularies.set(entry, vocabulary);
   }
   return vocabulary;
+}
+
+/** How much words tell of what is asked: 'abn' stands in few entries and says more than 'put' or 'send'. */
+function weightOf(words: readonly string[]): number {
+  weights ??= wordWeights();
+  return words.reduce((sum, word) => sum + (weights!.get(word) ?? UNKNOWN_WEIGHT), 0);
+}
+
+/** Of a word that the guide doesn't have. It may be a name, or what the question is about. */
+const UNKNOWN_WEIGHT = 3;
+
+let weights: ReadonlyMap<string, number> | undefined;
+
+function wordWeights(): ReadonlyMap<string, number> {
+  const entries = new Map<string, number>();
+  for (const word of HELP_FAQS.flatMap((entry) => [...vocabularyOf(entry).words])) {
+    entries.set(word, (entries.get(word) ?? 0) + 1);
+  }
+  return new Map(
+    Array.from(entries, ([word, count]) => [word, Math.log(1 + HELP_FAQS.length / count)]),
+  );
 }
 
 /** The entries that have to do with a question, best first. */
@@ -98,12 +125,20 @@ export function helpSearch(question: string, role = helpRole()): RankedHit[] {
 
 function hitOf(entry: HelpFaqEntry, asked: string, words: readonly string[]): RankedHit {
   const { phrases, words: known } = vocabularyOf(entry);
-  if (phrases.includes(asked)) return { entry, score: EXACT_SCORE, exact: true };
-  const hits = words.filter((word) => known.has(word)).length;
-  const cover = words.length ? hits / words.length : 0;
-  const focus = known.size ? hits / Math.min(known.size, Math.max(words.length, 5)) : 0;
-  const isPart = phrases.some((phrase) => phrase.includes(asked) || asked.includes(phrase));
-  return { entry, score: cover * 0.72 + focus * 0.12 + (isPart ? 0.16 : 0), exact: false };
+  if (phrases.some(({ text }) => text === asked)) {
+    return { entry, score: EXACT_SCORE, exact: true };
+  }
+  const weight = weightOf(words);
+  const cover = weight && weightOf(words.filter((word) => known.has(word))) / weight;
+  const likeness = Math.max(...phrases.map((phrase) => alike(words, phrase.words)));
+  const isPart = phrases.some(({ text }) => text.includes(asked) || asked.includes(text));
+  return { entry, score: cover * 0.72 + likeness * 0.12 + (isPart ? 0.16 : 0), exact: false };
+}
+
+/** From 0 to 1: how much of two phrases is the same. */
+function alike(one: readonly string[], other: readonly string[]): number {
+  const both = weightOf(one) + weightOf(other);
+  return both && (2 * weightOf(one.filter((word) => other.includes(word)))) / both;
 }
 
 export function helpLookup(question: string, role = helpRole()): HelpLookup {

@@ -1,4 +1,5 @@
 /** Questions are typed with gloves on and misheard by dictation: one slip in a word is forgiven. */
+import { EVERYDAY_WORDS } from './everyday-words';
 import { HELP_FAQS } from './help-catalogue';
 import { helpNormalise, helpTokens } from './help-search';
 
@@ -12,7 +13,9 @@ export function helpSpelling(question: string): string {
   known ??= new Set(
     HELP_FAQS.flatMap(({ title, aliases }) => [title, ...aliases]).flatMap(helpTokens),
   );
-  const doubtful = new Set(helpTokens(question).filter((word) => !known!.has(word)));
+  const doubtful = new Set(
+    helpTokens(question).filter((word) => !known!.has(word) && !EVERYDAY_WORDS.has(word)),
+  );
   const spelt = (word: string) => (doubtful.has(word) && meant(word)) || word;
   return helpNormalise(question).split(' ').map(spelt).join(' ');
 }
