@@ -4,7 +4,7 @@ import { hold, lists } from '#data/lists';
 import { setSession } from '#data/session';
 import { desktopNotify } from '#services/notifications';
 import { toast } from '#ui/message-bar';
-import { pollApprovals } from './approvals';
+import { approvalsPulled, pollApprovals } from './approvals';
 
 vi.mock('#services/notifications', () => ({ desktopNotify: vi.fn() }));
 
@@ -87,4 +87,15 @@ test('each approval is sent once, and holds for a quote that arrives or is put b
   expect(lists.docs[0]?.status).toBe('approved');
   const asked = fetchDouble.mock.calls.map(([address]) => address.includes('changed_at=gt'));
   expect(asked).toEqual([false, true, true]);
+});
+
+test.each([
+  ['285', 'Quote QT-001 approved by customer! ✅'],
+  ['900', 'Quote QT-001 was approved at $285.00, not $900.00'],
+])('an approval heard of elsewhere, of a quote that is $%s here by now', (price, message) => {
+  const corrected = { ...quote, items: [{ desc: 'Tap', qty: '1', price }] };
+  const approved = { status: 'approved', approvedExternal: true, approvedTotal: 285 } as const;
+  hold('docs', [{ ...corrected, ...approved }]);
+  approvalsPulled([corrected]);
+  expect(vi.mocked(toast).mock.calls).toEqual([[message]]);
 });

@@ -101,15 +101,23 @@ export function takeApproval(
   }
   if (quote.approvedTotal === approvedTotal) return false;
   amend('docs', quote.id, { approvedTotal });
-  toast(`Quote ${quote.number} was approved at ${dollars(approvedTotal)}, not ${dollars(total)}`);
+  tellOtherPrice(quote, approvedTotal);
   return true;
+}
+
+function tellOtherPrice(quote: Doc, approvedTotal: number): void {
+  const [approved, asked] = [approvedTotal, shownTotal(quote)].map(dollars);
+  toast(`Quote ${quote.number} was approved at ${approved}, not ${asked}`);
 }
 
 /** Tells of approvals that another device has heard of first; `before` are the changed ones as they were. */
 export function approvalsPulled(before: readonly Doc[]): void {
   for (const quote of before.filter(awaitsApproval)) {
     const doc = find('docs', quote.id);
-    if (doc?.status === 'approved' && doc.approvedExternal) announceApproval(doc);
+    if (doc?.status !== 'approved' || !doc.approvedExternal) continue;
+    // It may have been corrected here without signal, while they said yes.
+    if (isApprovedAtAnotherPrice(doc)) tellOtherPrice(doc, doc.approvedTotal!);
+    else announceApproval(doc);
   }
 }
 

@@ -62,6 +62,16 @@ test.each([
     'From: Josh Lamaro\n\nPlease fix it.\nTenant: Elif\nPh: 0491 571 491\nEmail: e@gmail.com',
     bayview,
   ],
+  // Nobody has put a label before them.
+  ...[
+    'The tenant is Elif (0491571491).',
+    'Please ring Elif Demir on 0491 571 491.',
+    'To arrange access please try Elif Demir on\n0491 571 491 or elif.d@gmail.com',
+  ].map((onSite): [string, object] => [`Please fix the door. ${onSite}`, { customerId: '' }]),
+  [
+    'From: kim@lettings.example\n\nPlease fix the door, Elif Demir (0491 571 491) will be home.',
+    { from: 'Lettings', customerId: '' },
+  ],
   // Of two branches each has its own customer, and the agency as a whole may be either.
   [
     'From: Kim <kim@rayfield.example>\n\nPlease fix the door.\n\nThanks\nKim\nRayfield Homes Bardon',

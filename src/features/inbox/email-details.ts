@@ -7,6 +7,7 @@ import {
   _customerByEmail,
   businessDomainOf,
 } from '#features/customers/customer-matching';
+import { readAddress } from '#features/customers/prefill-matching';
 import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
 import { writtenDate } from './due-dates';
 import { type ForwardedMessage, plainSubject, readMessages } from './forwarded-mail';
@@ -103,7 +104,7 @@ export function extractEmailDetails(
   const subjects = [...messages.map((message) => message.subject), head.subject].join('\n');
 
   const prefill = emptyPrefill();
-  prefill.writer = spaced(asker.name, asker.email && `<${asker.email}>`);
+  prefill.writer = asker.name ? spaced(asker.name, asker.email && `<${asker.email}>`) : asker.email;
   const contact = siteContact(labelled, asker, passedOn);
   prefill.senderEmail =
     asker.email && !isOwn(asker.email)
@@ -123,7 +124,9 @@ export function extractEmailDetails(
   prefill.orderNo = orderNumber(`${subjects}\n${text}`, labelled);
   prefill.notes = [orderLine(prefill.orderNo), details(labelled)].filter(Boolean).join('\n');
   // A customer who is named stands in their signature, not among the people whom they write of.
-  const own = [named ? '' : asker.text, ...asker.signature].join('\n');
+  // Neither does a business that writes from its own address.
+  const isKnown = named || (businessDomainOf(asker.email) && readAddress(asker.email));
+  const own = [isKnown ? '' : asker.text, ...asker.signature].join('\n');
   return _compactWorkOrderPrefill(
     _applyClientMatch(prefill, withoutContact(own, contact, labelled)),
   );

@@ -185,6 +185,10 @@ test('while the AI is out of reach it’s asked ever more rarely, and never give
   }
   expect(fwdOrders()[0]!.pdfState).toBe('late');
   expect(vi.mocked(_aiProxy).mock.calls.length).toBeLessThan(10);
+  // Nobody opens the app over the weekend, and on Monday the signal takes a moment.
+  vi.setSystemTime(Date.now() + 3 * 86_400_000);
+  await pollInboxEmails();
+  await settled();
   vi.mocked(_aiProxy).mockResolvedValue({ content: [{ type: 'text', text: '{"due":"5/9/26"}' }] });
   vi.setSystemTime(Date.now() + 3_600_000);
   await pollInboxEmails();

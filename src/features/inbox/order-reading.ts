@@ -16,14 +16,15 @@ const KEY = 'quorvel_fwd_scans';
 const MOST_ATTEMPTS = 3;
 /** Between the first two requests to a service that is out of reach; then twice as long each time. */
 const FIRST_WAIT_MS = 30_000;
+const LONGEST_WAIT_MS = 900_000;
 
 type ScanEntry =
   | { state: 'done'; r: WorkOrderAnswer }
   | { state: 'notjob' }
   | { state: 'capped'; month: string }
   | { state: 'retry' | 'failed'; attempts: number; msg: string }
-  /** Out of reach since `since`: to be asked again at `next`. */
-  | { state: 'late'; attempts: number; msg: string; since: number; next: number };
+  /** Out of reach: to be asked again at `next`, after `wait`. */
+  | { state: 'late'; attempts: number; msg: string; wait: number; next: number };
 
 const _fwdScanning = new Set<string>();
 
@@ -69,8 +70,7 @@ export function forgetScans(owner: string): void {
 export async function _scanInboxAttachment(rowId: string): Promise<boolean> {
   const owner = dataOwner();
   const before = _fwdScanGet(rowId);
-  const isTooSoon = before?.state === 'late' && Date.now() < before.next;
-  if (!owner || isTooSoon || _fwdScanning.has(rowId) || !navigator.onLine) return false;
+  if (!owner || isTooSoon(before) || _fwdScanning.has(rowId) || !navigator.onLine) return false;
   _fwdScanning.add(rowId);
   const entry = await readEntry(rowId, owner).catch((failure: unknown) => failed(rowId, failure));
   _fwdScanning.delete(rowId);
@@ -78,6 +78,13 @@ export async function _scanInboxAttachment(rowId: string): Promise<boolean> {
   if (dataOwner() !== owner) return false;
   _fwdScanPut(rowId, entry);
   return entry.state !== 'retry';
+}
+
+/** A clock that was ahead when it was asked last must not hold it up. */
+function isTooSoon(entry: ScanEntry | null): boolean {
+  if (entry?.state !== 'late') return false;
+  const left = entry.next - Date.now();
+  return left > 0 && left <= entry.wait;
 }
 
 async function readEntry(rowId: string, owner: string): Promise<ScanEntry> {
@@ -95,11 +102,9 @@ function failed(rowId: string, failure: unknown): ScanEntry {
   const tried = before && 'attempts' in before ? before.attempts : 0;
   const msg = messageOf(failure).slice(0, 200);
   if (failure instanceof OutOfReach) {
-    const now = Date.now();
-    const since = before?.state === 'late' ? before.since : now;
-    // As long again as it has been out of reach already.
-    const next = now + Math.max(now - since, FIRST_WAIT_MS);
-    return { state: 'late', attempts: tried, msg, since, next };
+    const wait =
+      before?.state === 'late' ? Math.min(before.wait * 2, LONGEST_WAIT_MS) : FIRST_WAIT_MS;
+    return { state: 'late', attempts: tried, msg, wait, next: Date.now() + wait };
   }
   const attempts = tried + 1;
   return { state: attempts >= MOST_ATTEMPTS ? 'failed' : 'retry', attempts, msg };

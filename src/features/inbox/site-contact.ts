@@ -12,6 +12,11 @@ export interface SiteContact {
 
 /** Not inside a longer number. */
 export const PHONE = new RegExp(`(?<![\\w+])\\(?${PHONE_NUMBER.source}(?!\\w)`);
+/** What is said of whoever opens the door, without a label: "The tenant is Priya", "ring Priya Nolan". */
+const ABOUT_SITE =
+  /\b(?:tenants?|residents?|occup(?:ants?|iers?)|(?:arrange|arranging|for|gain|organise) access)\b/i;
+/** "Contact Number: …" is a label. */
+const RING_THEM = /\b(?:[Rr]ing|[Cc]all|[Pp]hone|[Tt]ext|[Cc]ontact)\s+(?!\p{L}+\s*:)\p{Lu}\p{Ll}/u;
 /** Some of them read like a phone number. */
 const OTHER_NUMBERS = /\b(?:abn|acn|bsb|fax|f:)\b[^\n\d]{0,12}[\d ()+]+/gi;
 
@@ -89,7 +94,15 @@ export function withoutContact(
         .replace(/(?!^)\d/g, '[ ().-]*$&'),
     )
     .filter(Boolean);
-  return marks.length ? text.replace(new RegExp(marks.join('|'), 'giu'), ' ') : text;
+  const others = sentencesOf(text)
+    .filter((sentence) => !ABOUT_SITE.test(sentence) && !RING_THEM.test(sentence))
+    .join('\n');
+  return marks.length ? others.replace(new RegExp(marks.join('|'), 'giu'), ' ') : others;
+}
+
+/** Also those that a mail program has broken over two lines. */
+function sentencesOf(text: string): string[] {
+  return text.replace(/(?<=[^\n]{50}[^\n.!?])\n(?=\S)/g, ' ').split(/(?<=[.!?])\s+|\n/);
 }
 
 /** Also the address below the tenant's name and number. */

@@ -60,10 +60,11 @@ function forwarded(mail: ForwardedOrder): ShownOrder {
 /** The PDF of a forwarded order may have been read since it was opened, or somebody took the order. */
 export function refreshWoView(): void {
   const { id: shown, mail } = _woView ?? {};
+  const isToBeRead = mail?.pdfState === 'reading' || mail?.pdfState === 'late';
   const order =
     fwdOrders().find(({ id }) => id === shown) ??
     // The order may turn out to be in another of the mail's PDFs.
-    fwdOrders().find(({ mailId }) => mail?.pdfState === 'reading' && mailId === mail.mailId);
+    fwdOrders().find(({ mailId }) => isToBeRead && mailId === mail.mailId);
   if (order) drawOrder(forwarded(order));
   else if (shown) {
     closeScreen(SCREEN);

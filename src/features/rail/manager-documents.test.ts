@@ -108,15 +108,19 @@ test('back at a price that may have arrived before, it goes out once more', asyn
   expect(prices()).toEqual([165, 550, 165]);
 });
 
-test('what is corrected on the way counts as sent only once it has arrived, too', async () => {
+test.each([
+  ['counts as sent only once it has arrived, too', '550', [550]],
+  ['and back again has arrived already', '165', []],
+])('what is corrected on the way %s', async (_rule, price, arrived) => {
   vi.mocked(railCall).mockImplementationOnce(async () => {
     priced('550');
     return { status: 200, body: { ok: true, seq: 1 } };
   });
   await send();
   expect([lists.docs[0]!.status, railDocWaits('d')]).toEqual([undefined, true]);
+  priced(price);
   await railFlushOutbox();
-  expect([prices(), lists.docs[0]!.status, railDocWaits('d')]).toEqual([[550], 'sent', false]);
+  expect([prices(), lists.docs[0]!.status, railDocWaits('d')]).toEqual([arrived, 'sent', false]);
 });
 
 test('without the backend nobody knows how a document stands: it waits, and holds up nothing', async () => {

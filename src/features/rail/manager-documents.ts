@@ -105,7 +105,11 @@ export async function asItStands(
   if (!job || doc.status === 'cancelled' || doc.status === 'void') return 'withdrawn';
   const as = versionOf(doc);
   const { railLanded: landed = [] } = doc;
-  if (landed.length > (entry.landed ?? 0) && landed.at(-1)!.as === as) return 'replaced';
+  if (landed.length > (entry.landed ?? 0) && landed.at(-1)!.as === as) {
+    // It may have been corrected on the way, and corrected back.
+    autoMarkSent(doc.id);
+    return 'replaced';
+  }
   // The version that was tried before may have arrived: another one needs an id of its own.
   const current = entry.as === as ? entry : { ...entry, ...eventOf(doc, job) };
   return updateEvent(entry, await withPdf(current, doc)) ?? 'replaced';

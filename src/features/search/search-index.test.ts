@@ -23,6 +23,13 @@ beforeEach(() => {
     { id: 'd2', number: 'QT-007', type: 'quote', customerId: 'c1' },
     { id: 'd3', number: 'QT-3440', type: 'quote', siteAddress: '21 High St' },
     { id: 'd4', number: 'INV-021', type: 'invoice' },
+    {
+      id: 'd5',
+      number: 'QT-008',
+      type: 'quote',
+      siteAddress: 'Redcliffe 4021',
+      date: '2026-01-05',
+    },
   ]);
   hold('exps', [{ id: 'e1', category: 'Fuel', paidTo: 'Corner Café', amount: '20.50' }]);
 });
@@ -38,7 +45,7 @@ test.each([
   ['20', ['j4', 'd1', 'e1']],
   ['inv020', ['d1']],
   ['inv-020', ['d1']],
-  ['021', ['d4']],
+  ['021', ['d4', 'd5']],
   ['inv021', ['d4']],
   ['paint/fence', ['j1']],
   ['CAFE muller', ['j1', 'd2', 'c1']],

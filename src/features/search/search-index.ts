@@ -41,7 +41,7 @@ export function runSearch(query: string): SearchResult {
 function holding(words: readonly string[]): SearchResult {
   const exps = maySee('exps') ? lists.exps : [];
   const jobs = newest(matches(lists.jobs, words, jobTexts).filter((job) => !job.seriesHidden));
-  const docs = newest(matches(lists.docs, words, docTexts));
+  const docs = numberedFirst(newest(matches(lists.docs, words, docTexts)), words);
   const custs = matches(lists.custs, words, customerTexts).toSorted(byName);
   const found = {
     jobs: firstOf(jobs),
@@ -174,6 +174,13 @@ function expenseTexts({ category, note, paidTo, amount, subTaxNo }: Expense): un
 
 function newest<T extends { date?: string }>(records: readonly T[]): T[] {
   return records.toSorted((one, other) => byText(other.date, one.date));
+}
+
+/** "021" may stand in every postcode of the suburb: who types it means INV-021. */
+function numberedFirst(docs: readonly Doc[], [word = '', ...others]: readonly string[]): Doc[] {
+  const isMeant = ({ number }: Doc) =>
+    !others.length && Number(/\d+$/.exec(String(number))?.[0]) === Number(word);
+  return [...docs.filter(isMeant), ...docs.filter((doc) => !isMeant(doc))];
 }
 
 const NAMES = new Intl.Collator('en-AU', { sensitivity: 'base', numeric: true });
