@@ -30,6 +30,8 @@ export interface BackendSettings {
   page: string | null;
   /** Where the rail beside this server is reached; null for none. */
   rail: string | null;
+  /** Where a crew phone to try the app with is reached; null for none. */
+  phone: string | null;
   /** The mail server that sends mail, as an address with its login; null to keep mail here. */
   mailServer: string | null;
   /** The address that mail comes from. */
@@ -49,11 +51,16 @@ export interface BackendSettings {
   /** The AI model's service; null when none is set up. */
   aiService: OutsideService | null;
   /** Makes text of speech; null to know only the recordings that are kept here. */
-  speechService: OutsideService | null;
+  speechService: SpeechService | null;
   /** What one person may use of the AI in a month, in tokens read and written. */
   aiMonthlyTokens: number;
   /** The service that measures roads and finds addresses; null to use the places known here. */
   routeService: OutsideService | null;
+}
+
+/** Servers on one's own machine often want neither key nor model. */
+export interface SpeechService extends OutsideService {
+  model: string;
 }
 
 /** An outside service that requests are passed on to. */

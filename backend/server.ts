@@ -99,13 +99,20 @@ function defaultSettings(address: string): BackendSettings {
     uploadPreset: build.IMAGE_UPLOAD_PRESET,
     page: null,
     rail: null,
+    phone: null,
     callerHeader: env.KESTRAVON_CALLER_HEADER ?? null,
     accessTokenSeconds: 3600,
     // Else whoever knows that somebody is invited to a business could sign up with their address. Mail that
     // is kept here proves nothing: all who reach this server can read it.
     confirmSignUps: !!env.KESTRAVON_MAIL_SERVER,
     aiService: outsideService(env.KESTRAVON_AI_URL, env.KESTRAVON_AI_KEY),
-    speechService: outsideService(env.KESTRAVON_SPEECH_URL, env.KESTRAVON_SPEECH_KEY),
+    speechService: env.KESTRAVON_SPEECH_URL
+      ? {
+          address: env.KESTRAVON_SPEECH_URL,
+          key: env.KESTRAVON_SPEECH_KEY ?? '',
+          model: env.KESTRAVON_SPEECH_MODEL ?? '',
+        }
+      : null,
     aiMonthlyTokens: Number(env.KESTRAVON_AI_MONTHLY_TOKENS ?? 2_000_000),
     routeService: outsideService(env.KESTRAVON_ROUTE_URL, env.KESTRAVON_ROUTE_KEY),
   };

@@ -63,6 +63,7 @@ export async function startPhonePage(
     else missed.add(token);
     listening.delete(token);
   };
+  rail.backend.settings.phone = server.address;
   return { address: server.address, close: server.close };
 }
 

@@ -34,7 +34,10 @@ export async function buildWhatChanged() {
   const changes = await Promise.all(
     ['package-lock.json', ...files.flat()].map((name) => stat(`${root}/${name}`)),
   );
-  if (!built || changes.some((file) => file.mtimeMs > built.mtimeMs)) await buildAll();
+  if (!built || changes.some((file) => file.mtimeMs > built.mtimeMs)) {
+    console.log('Building the app…');
+    await buildAll();
+  }
 }
 
 async function buildPage() {

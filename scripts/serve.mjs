@@ -36,8 +36,7 @@ try {
   const rail = await startRail(backend, { port, data: join(values.data, 'rail') });
   const phone = await startPhonePage(rail, { port: port + 1, page: `${dist}/app` });
   console.log(`Kestravon runs at ${backend.address}`);
-  console.log(`A property manager to try it with: ${rail.address}`);
-  console.log(`A crew phone to try it with: ${phone.address}`);
+  console.log(`What there is to try it with: ${backend.address}/try`);
   for (const signal of ['SIGINT', 'SIGTERM']) {
     process.once(signal, async () => {
       phone.close();

@@ -33,13 +33,13 @@ const { buildWhatChanged, dist } = await import('./build.mjs');
 const { pageDocument } = await import('./page.mjs');
 const [electron] = await Promise.all([hasDisplay ? findElectron() : undefined, buildWhatChanged()]);
 const browser = hasDisplay && !electron ? prepareBrowser() : undefined;
+console.log('Starting the local backend…');
 const { backend, rail, phone } = await startServices();
-console.log(`Mail that the app sends is kept at ${backend.address}/mail`);
-console.log(`A property manager to try it with: ${rail.address}`);
-console.log(`A crew phone to try it with: ${phone.address}`);
+console.log(`What there is to try it with: ${backend.address}/try`);
 
 if (hasDisplay) {
   await writeFile(`${dist}/app/index.html`, await pageDocument(backend.address, rail.address));
+  console.log('Opening the window…');
   await showWindow();
   phone.close();
   await rail.close();

@@ -3,6 +3,7 @@ import type { Backend } from '../backend';
 import { askAi } from '../outside/ai-service';
 import { helpMessage, isHelpRequest, sampleHelp } from '../outside/help-assistant';
 import { readSample } from '../outside/sample-receipts';
+import { TRY_PAGE } from '../pages/try-page';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './function-call';
 
@@ -19,7 +20,8 @@ export async function aiProxy({ backend, caller, body }: FunctionCall): Promise<
   const isHelp = isHelpRequest(body);
   const sample = aiService ? undefined : isHelp ? sampleHelp(body) : readSample(body);
   if (!aiService && !sample) {
-    throw new Refusal(503, { error: 'No AI service is set up on this server.' });
+    const error = `No AI service is set up. Papers that are read without one: ${backend.address}${TRY_PAGE}`;
+    throw new Refusal(503, { error });
   }
   if ((await addUsage(backend, person, 0)) >= aiMonthlyTokens) {
     return Response.json({

@@ -34,7 +34,7 @@ test('it knows its recordings, and nothing else', async () => {
   }
   const backwards = recording('book-job');
   backwards.set(backwards.subarray(44).toReversed(), 44);
-  expect(await ask(backwards, person)).toMatchObject({ status: 422, body: { error: /\/voice/ } });
+  expect(await ask(backwards, person)).toMatchObject({ status: 422, body: { error: /\/try/ } });
   const endless = recording('book-job');
   endless.writeUInt32LE(0, 24);
   for (const file of [Buffer.from('no sound'), endless]) {
@@ -62,15 +62,25 @@ test('texts that were handed over count first, one for each take', async () => {
 test('with a speech service it passes takes on', async () => {
   const service = createServer((request, response) => {
     const isAllowed = request.headers.authorization === 'Bearer secret';
-    response.writeHead(isAllowed ? 200 : 403).end(JSON.stringify({ text: 'Heard it' }));
+    const parts: Buffer[] = [];
+    request.on('data', (part: Buffer) => parts.push(part));
+    request.on('end', async () => {
+      const headers = { 'Content-Type': request.headers['content-type']! };
+      const form = await new Response(Buffer.concat(parts), { headers }).formData();
+      const { name, size } = form.get('file') as File;
+      const text = `${name} of ${size} bytes by ${String(form.get('model'))}`;
+      response.writeHead(isAllowed ? 200 : 403).end(JSON.stringify({ text }));
+    });
   });
   await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
   const address = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
   vi.spyOn(console, 'error').mockImplementation(() => {});
 
-  backend.settings.speechService = { address, key: 'secret' };
-  expect((await ask(recording('day-agenda'), person)).body).toEqual({ text: 'Heard it' });
-  backend.settings.speechService = { address, key: 'old' };
+  backend.settings.speechService = { address, key: 'secret', model: 'small' };
+  const take = recording('day-agenda');
+  const text = `take.wav of ${take.length} bytes by small`;
+  expect((await ask(take, person)).body).toEqual({ text });
+  backend.settings.speechService = { address, key: 'old', model: '' };
   expect(await ask(recording('day-agenda'), person)).toMatchObject({ status: 502 });
   service.close();
 });

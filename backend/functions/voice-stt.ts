@@ -1,7 +1,8 @@
 import { isObject } from '#core/text';
 import { personOf } from '../auth/access-tokens';
-import type { Backend, OutsideService } from '../backend';
+import type { Backend, SpeechService } from '../backend';
 import { recognise } from '../outside/known-recordings';
+import { TRY_PAGE } from '../pages/try-page';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './function-call';
 
@@ -20,28 +21,35 @@ export function nextTexts(backend: Backend): string[] {
 /** Makes text of a spoken take. */
 export async function voiceStt({ backend, caller, body }: FunctionCall): Promise<Response> {
   personOf(caller);
-  const { audio } = body;
+  const { audio, mime } = body;
   if (typeof audio !== 'string' || !audio) throw new Refusal(400, { error: 'No audio was sent.' });
   if (audio.length > MOST_CHARACTERS) {
     throw new Refusal(413, { error: 'That recording is too long.' });
   }
   const { speechService } = backend.settings;
-  if (speechService) return Response.json({ text: await askService(speechService, body) });
-
-  const text = nextTexts(backend).shift() ?? recognise(Buffer.from(audio, 'base64'));
+  const take = Buffer.from(audio, 'base64');
+  if (speechService) {
+    const type = typeof mime === 'string' ? mime : 'audio/wav';
+    return Response.json({ text: await askService(speechService, new Blob([take], { type })) });
+  }
+  const text = nextTexts(backend).shift() ?? recognise(take);
   if (text === null) {
-    const error = 'This server knows only its own recordings. Hand it the next text at /voice.';
+    const error = `No speech service is set up. Type what you say at ${backend.address}${TRY_PAGE}`;
     throw new Refusal(422, { error });
   }
   return Response.json({ text });
 }
 
-async function askService(service: OutsideService, body: object): Promise<string> {
+/** Speaks the transcription interface that most speech services and local speech servers offer. */
+async function askService({ address, key, model }: SpeechService, take: Blob): Promise<string> {
+  const form = new FormData();
+  form.append('file', take, `take.${take.type.split(/[/;]/)[1]}`);
+  if (model) form.append('model', model);
   try {
-    const response = await fetch(service.address, {
+    const response = await fetch(address, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${service.key}` },
-      body: JSON.stringify(body),
+      headers: key ? { Authorization: `Bearer ${key}` } : {},
+      body: form,
     });
     const reply: unknown = await response.json();
     if (response.ok && isObject(reply) && typeof reply['text'] === 'string') return reply['text'];

@@ -19,6 +19,7 @@ import {
 import { pay, payPage } from './pay-page';
 import { photoArchive, photoGallery } from './photo-gallery-page';
 import { siteFile } from './site-files';
+import { TRY_PAGE, tryPage } from './try-page';
 import { handOverText, voicePage } from './voice-page';
 
 type Page = (backend: Backend, request: Request) => Response | Promise<Response>;
@@ -59,6 +60,7 @@ const LOCAL_PAGES: Record<string, Page> = {
   'POST /voice': handOverText,
   'GET /sample-receipts': samplePapers,
   'GET /sample-work-orders': samplePapers,
+  [`GET ${TRY_PAGE}`]: tryPage,
 };
 
 export async function answerSite(backend: Backend, request: Request): Promise<Response> {
