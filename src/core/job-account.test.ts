@@ -66,16 +66,16 @@ test.each<{
     becomes: 'paid',
   },
   {
-    what: 'the quote that it was made from, though nobody marked that approved',
+    what: 'the quote that it was made from, which an approved one may replace',
     job: { id: 'q_job', price: '' },
     docs: [
       { ...quote, status: 'sent' },
       { ...quote, id: 'x' },
     ],
-    pieces: 'q! x!',
+    pieces: 'q? x!',
   },
   {
-    what: 'the quote that it waited for, though nobody marked that approved',
+    what: 'the quote that it waited for, which an approved one may replace',
     job: {
       price: 0,
       _log: [
@@ -89,7 +89,7 @@ test.each<{
       { ...quote, id: 'x', createdAt: '2026-02-05T00:00:00Z' },
       { ...quote, id: 'y', status: 'sent', createdAt: '2026-02-06T00:00:00Z' },
     ],
-    pieces: 'q! x!',
+    pieces: 'q? x!',
   },
   {
     what: 'a price beside a quote that has become the invoice itself, or is gone',

@@ -53,9 +53,12 @@ export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRe
   const written = docs
     .filter(({ type }) => type === 'quote')
     .toSorted((a, b) => byText(a.createdAt, b.createdAt));
-  const quotes = agreedQuotes(job, written, invoices, isOld).map((quote): Piece => {
+  const agreed = agreedQuotes(job, written, invoices, isOld);
+  const quotes = agreed.map((quote): Piece => {
     const state = billed((invoice) => billsQuote(invoice, quote));
-    return { id: quote.id, lines: workOf(quote.items), quote, ...state };
+    // The others may be for extra work, or revise this one.
+    const mayBeReplaced = quote.status !== 'approved' && agreed.length > 1;
+    return asked({ id: quote.id, lines: workOf(quote.items), quote, ...state }, mayBeReplaced);
   });
   const lines = workOf(withEntryIds(job).lineItems).map((line): Piece => {
     const id = line.id!;
@@ -72,7 +75,7 @@ export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRe
       ...billed((invoice) => notes(invoice, job.id) ?? true),
     };
     const mayBeCovered = (quotes.length > 0 || isQuotedElsewhere) && !work.quote && !job.priceOnTop;
-    return piece.state === 'open' && mayBeCovered ? { ...piece, state: 'unclear' } : piece;
+    return asked(piece, mayBeCovered);
   });
   // On what was billed before invoices noted their work, the quotes had taken the place of the price.
   const isReplaced = quotes.length > 0 && isOld && !seriesQuote;
@@ -84,6 +87,11 @@ export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRe
     invoices,
     crewExpenses: isOld ? [] : expenses.filter((expense) => !isCharged(expense)),
   };
+}
+
+/** What other work may stand for waits until somebody has said whether it's charged as well. */
+function asked(piece: Piece, mayBeCovered: boolean): Piece {
+  return piece.state === 'open' && mayBeCovered ? { ...piece, state: 'unclear' } : piece;
 }
 
 /** Undefined on an invoice from before they noted their work. */
@@ -242,7 +250,7 @@ export function othersForSameWork(invoice: Doc, { pieces, invoices }: JobAccount
   );
 }
 
-/** What a job comes to, and beside it the price that its quotes may cover. */
+/** What a job comes to, and beside it what its approved quotes may cover. */
 export function jobWorth({ pieces }: JobAccount): {
   readonly agreed: number;
   readonly unclear: number;
@@ -255,7 +263,7 @@ export function jobWorth({ pieces }: JobAccount): {
 }
 
 /** With GST where a quote says so. */
-export function worthOf({ lines, quote }: Piece): number {
+function worthOf({ lines, quote }: Piece): number {
   return docTotal({ items: lines, ...(quote && { gst: quote.gst ?? '0' }) });
 }
 

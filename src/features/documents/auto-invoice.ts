@@ -88,7 +88,7 @@ function drawOffer(job: Job): boolean {
   const unclear = unclearWork(job);
   _autoInvDoc = buildInvoiceFromJob(job);
   if (!_autoInvDoc && !unclear.length) return false;
-  paint('ai-title', 'Job Complete — Invoice Ready');
+  paint('ai-title', `Job Complete — ${_autoInvDoc ? 'Invoice Ready' : 'No Invoice Yet'}`);
   paint('ai-subtitle', [customerOf(job), streetOf(job.address)].filter(Boolean).join(' • '));
   paint('ai-unclear', unclear.length ? questions(job.id, unclear) : nothing);
   element('ai-invoice').hidden = !_autoInvDoc;

@@ -1,8 +1,10 @@
 /** What the records can't tell of a job's next invoice: somebody has to say whether it's charged. */
 import type { Expense, Job } from '#core/types';
-import { worthOf } from '#core/job-account';
+import { isClosed } from '#core/job-statuses';
+import { docTotal } from '#core/money';
 import { logChanges } from '#data/change-log';
 import { accountOf } from '#data/job-accounts';
+import { lists } from '#data/lists';
 import { change, find, put } from '#data/records';
 import { _expApplyBill, billedText, expBillLine } from '#features/expenses/billing-on';
 import { endBilledJob } from './job-billing';
@@ -19,14 +21,14 @@ export interface UnclearWork {
 
 export function unclearWork(job: Job): UnclearWork[] {
   const { pieces, crewExpenses } = accountOf(job);
-  const price = pieces.filter(({ state }) => state === 'unclear');
+  const covered = pieces.filter(({ state }) => state === 'unclear');
   return [
-    ...price.map((piece) => ({
+    ...covered.map(({ id, lines, quote }) => ({
       jobId: job.id,
-      id: piece.id,
-      text: 'Price of the job itself',
-      amount: worthOf(piece),
-      leaveOut: 'Quote covers it',
+      id,
+      text: quote ? `${quote.number}, which nobody approved` : 'Price of the job itself',
+      amount: docTotal({ items: lines }),
+      leaveOut: quote ? 'Another quote replaces it' : 'Quote covers it',
     })),
     ...crewExpenses.map((expense) => ({
       jobId: job.id,
@@ -46,7 +48,7 @@ function chargeOf({ amount, billedTo }: Expense): number {
 export function chargeToo(jobId: string, id: string): void {
   const expense = find('exps', id);
   if (expense) _expApplyBill(expense);
-  else change('jobs', jobId, { priceOnTop: true });
+  else if (!settleQuote(id, 'approved')) change('jobs', jobId, { priceOnTop: true });
 }
 
 export function leaveOut(jobId: string, id: string): void {
@@ -55,9 +57,29 @@ export function leaveOut(jobId: string, id: string): void {
     return;
   }
   const job = find('jobs', jobId);
-  // Without a price a later visit would be worth what its series was quoted at.
-  const covered = job && { ...job, price: 0, seriesQuoteId: '' };
-  if (covered) put('jobs', logChanges(job, covered, ['price']));
+  if (job && settleQuote(id, 'cancelled')) {
+    priceVisits(job, id);
+  } else if (job) {
+    // Without a price a later visit would be worth what its series was quoted at.
+    put('jobs', logChanges(job, { ...job, price: 0, seriesQuoteId: '' }, ['price']));
+  }
   // Perhaps nothing else of it was left.
   endBilledJob(jobId);
+}
+
+/** False when there is no such quote. */
+function settleQuote(id: string, status: 'approved' | 'cancelled'): boolean {
+  const quote = find('docs', id);
+  if (quote) put('docs', logChanges(quote, { ...quote, status }, ['status']));
+  return quote !== undefined;
+}
+
+/** The visits to come cost what the new quote of their series says. */
+function priceVisits(job: Job, replacedId: string): void {
+  const quote = accountOf(job).quotes.findLast(({ status }) => status === 'approved');
+  if (!quote) return;
+  for (const visit of lists.jobs) {
+    if (visit.seriesQuoteId !== replacedId || isClosed(visit)) continue;
+    change('jobs', visit.id, { seriesQuoteId: quote.id });
+  }
 }

@@ -228,6 +228,6 @@ export const ABOUT_JOBS = inCategory('Schedule and jobs', [
     ],
     roles: LOGINS,
     answer:
-      'Open the job and tap “Quote” or “Invoice”. The customer, the address and the work are filled in for you. “Quote” is there until the job is done. If the job has a price and a quote, the invoice asks whether the quote covers the price.',
+      'Open the job and tap “Quote” or “Invoice”. The customer, the address and the work are filled in for you. “Quote” is there until the job is done. If a quote may cover the job’s price, or replace another quote, the invoice asks.',
   },
 ]);
