@@ -220,6 +220,9 @@ test('off the crew', async () => {
   await expectMessage(owner, 'Sam removed');
   // Nobody else can end the timer that still runs.
   await owner.getByText('When did Sam finish?').waitFor();
+  await owner.fill('#tmr-finish', '');
+  await press(owner, '#m-tmr-edit', 'Save');
+  await expectMessage(owner, 'Add the finish time too');
   await owner.fill('#tmr-finish', '23:59');
   await press(owner, '#m-tmr-edit', 'Save');
   await expect

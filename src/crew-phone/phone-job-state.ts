@@ -31,7 +31,7 @@ export async function empSetState(jobId: string, state: EmpState): Promise<void>
     { jobId, at, read: empConn()?.cursor, statusAt },
     `${word}_${once}_${jobId.slice(0, ID_LENGTH)}`,
   );
-  if (message) toastSent(message);
+  toastSent(message);
 }
 
 function isAlready(jobId: string, state: EmpState): boolean {

@@ -3,7 +3,7 @@ import { _timeOfDay } from '#features/timer/timer-texts';
 import { control, element, html, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState } from '#ui/parts';
 import { empMarkRead } from './phone-notices';
-import { empPush } from './phone-outbox';
+import { empPush, toastSent } from './phone-outbox';
 import { head } from './phone-schedule';
 import { _empSave, EMP_K, empMe, empMsgs, phoneId, type PhoneMessage } from './phone-store';
 
@@ -55,5 +55,6 @@ function empSendMsg(): void {
   _empSave(EMP_K.msgs, [...empMsgs(), { ...message, mine: true }]);
   control('emp-msg').value = '';
   void empPush('message.sent', message, message.id);
+  toastSent();
   empMarkRead();
 }

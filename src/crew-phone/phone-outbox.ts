@@ -55,9 +55,13 @@ export async function empPush<Type extends keyof CrewToOwner>(
   return !_empOutbox().some((event) => event.cid === cid);
 }
 
-/** Says that something is on its way. From a phone that was taken off the crew nothing is. */
-export function toastSent(message: string): void {
-  toast(empMe().cutOff ? 'Not sent — you’ve been taken off this crew' : message);
+/**
+ * Says that something is on its way, if there's a message for it. From a phone that was taken off the crew
+ * nothing is.
+ */
+export function toastSent(message = ''): void {
+  const told = empMe().cutOff ? 'Not sent — you’ve been taken off this crew' : message;
+  if (told) toast(told);
 }
 
 export function _empQueue(event: WaitingEvent): void {

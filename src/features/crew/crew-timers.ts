@@ -1,8 +1,9 @@
 import type { TimeEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { supRestricted } from '#data/session';
+import { railConnById } from '#features/rail/rail-connections';
 import { timerSessionMs } from '#features/timer/job-timer';
-import { crewById, hasPhone } from './crew-roster';
+import { crewById } from './crew-roster';
 
 /** Crew members end their timers on their phones: a lost one, or one that is off the crew, never does. */
 
@@ -22,6 +23,7 @@ export function isUnconfirmed(session: TimeEntry): boolean {
 export function isLeftRunning(session: TimeEntry): boolean {
   const { who, start, end } = session;
   if (!who || !start || end || supRestricted()) return false;
-  const member = crewById(who);
-  return !member || !hasPhone(member) || isUnconfirmed(session);
+  const link = railConnById(crewById(who)?.connectionId);
+  // What ran on a former phone doesn't run on the one that was linked since.
+  return !link || Date.parse(start) < link.linked_at || isUnconfirmed(session);
 }

@@ -159,7 +159,7 @@ export const ABOUT_JOBS = inCategory('Schedule and jobs', [
     ],
     roles: FULL_ACCESS_AND_CREW,
     answer:
-      'Open the job and tap “Start timer”, and “Stop timer” when you’re finished. Left it running? The owner or the office taps the time on the job’s screen and puts it right, also for the crew.',
+      'Open the job and tap “Start timer”, and “Stop timer” when you’re finished. Left it running? The owner or the office taps the time on the job’s screen and puts it right, also for the crew, or taps “End timer” in “Crew” on the Schedule.',
   },
   {
     id: 'JOB-012',

@@ -27,6 +27,8 @@ type Fields = Record<keyof typeof FIELDS, string>;
 
 let _timerEditJobId = '';
 let _timerEditId: string | null = null;
+/** A session that runs may be saved without its end, unless that is what was asked for. */
+let needsFinish = false;
 /** What the controls held when the form opened. */
 let openedWith: Partial<Fields> = {};
 
@@ -87,6 +89,7 @@ export function openTimerEdit(sessionId: string): void {
  */
 export function openTimerEnd({ id, start, who }: TimeEntry): void {
   openTimerEdit(id);
+  needsFinish = true;
   paint('m-tmr-edit-title', `When did ${crewLabel(who)} finish?`);
   const lastHeard = crewById(who)?.lastSeen ?? 0;
   const length = lastHeard - Date.parse(start ?? '');
@@ -99,6 +102,7 @@ export function openTimerEnd({ id, start, who }: TimeEntry): void {
 function openForm(jobId: string, sessionId: string | null, shown: Partial<Fields>): void {
   _timerEditJobId = jobId;
   _timerEditId = sessionId;
+  needsFinish = !sessionId;
   paint('m-tmr-edit-title', sessionId ? 'Edit time' : 'Add time');
   element('tmr-delete').hidden = !sessionId;
   fillTexts(FIELDS, shown);
@@ -113,7 +117,7 @@ function saveTimerSession(): void {
     refuse('Date and start time are required', date ? FIELDS.start : FIELDS.date);
     return;
   }
-  if (!_timerEditId && !finish) {
+  if (needsFinish && !finish) {
     refuse('Add the finish time too', FIELDS.finish);
     return;
   }
