@@ -117,7 +117,13 @@ test('a day as it is worked: booked, timed, swiped done, and its logbook writes 
   await storeRecords(app, email, 'docs', [VISIT]);
   await storeRecords(app, email, 'jobs', [TAP, DECK, { ...DECK, id: 'rail', time: '14:00' }]);
   await storeRecords(app, email, 'todos', [{ id: 'td_1', text: 'Screws', date: today, ts: 1 }]);
+  const yesterday = addDays(today, -1);
+  const lastReading = { id: `v1:${yesterday}`, vid: 'v1', date: yesterday, start: 45_228 };
+  await storeRecords(app, email, 'odometer', [lastReading]);
   await asPhoneApp(context, page);
+  await page.fill('#odo-reading', '4523');
+  await page.press('#odo-reading', 'Enter');
+  await press(page, 'dialog.ask', 'Change it');
   await page.fill('#odo-reading', '45230');
   await press(page, '#odo-prompt', 'Save Odometer Reading');
   await expectMessage(page, 'Odometer recorded: 45,230 ✓');

@@ -9,7 +9,7 @@ import { change, find, put, receive } from '#data/records';
 import { removeKey } from '#data/storage';
 import type { RouteLocation } from '#features/places/route-cache';
 import { ask } from '#ui/dialogs';
-import { drivenTrips, originOf } from './day-drives';
+import { byDayDriven, drivenTrips, originOf } from './day-drives';
 import { realizeTrip } from './planned-trips';
 import { settleRecentDays } from './trip-distances';
 import { tripDraft } from './trip-draft';
@@ -18,7 +18,7 @@ import { autoLogKmHomeIfDayFinished, logKmHome } from './trip-home';
 import { autoKmForJob, logKmFromCard, logKmFromVisit } from './trip-logging';
 import type { TripForm } from './trip-record';
 import { delKm, saveKm } from './trip-save';
-import { countedKm, tripsOfDay } from './trips';
+import { countedKm, tripsOfDay, wayOf } from './trips';
 import { setActiveVehicle } from './vehicles';
 
 vi.mock('#data/backend-client');
@@ -399,6 +399,15 @@ test('random days add up to the road driven, in whatever order they are logged',
       stops.map(({ id }) => id),
     );
   }
+});
+
+test('the trip home gives way to one that somebody typed, until that is deleted', async () => {
+  const lastWay = () => wayOf(byDayDriven(lists.kms).flat().at(-1)!);
+  await plainDay();
+  await typed({ from: at(12), to: 'Home', km: '12' });
+  expect([lastWay(), kmOf(today)]).toEqual([`${at(12)} → Home`, 24]);
+  await deleted(lists.kms.find(({ to, homeReturn }) => to === 'Home' && !homeReturn)!);
+  expect([lastWay(), kmOf(today)]).toEqual(['12 Long Rd → Home', 24]);
 });
 
 test('forms begin where the vehicle is by then', async () => {

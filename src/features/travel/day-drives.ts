@@ -7,7 +7,7 @@ import type { Trip } from '#core/types';
 import { derived } from '#data/derived';
 import { lists } from '#data/lists';
 import { isSamePlace } from '#features/places/road-routing';
-import { isBooked, tripsOfDay } from './trips';
+import { countedKm, isBooked, lacksKm, tripsOfDay } from './trips';
 import { _activeVehicleId, _kmVehId } from './vehicles';
 
 /** Found in one pass over the jobs and quotes of all years. */
@@ -77,9 +77,14 @@ export function drivenTrips(date: string, vehicleId?: string): Trip[] {
   return _kmDriveOrder(dayOf(date, tripsOfDay(date), vehicleId));
 }
 
-/** Driven trips by day, the earliest first, each day's in the order in which they were driven. */
+/**
+ * Driven trips by day, the earliest first, each day's in the order in which they were driven. A trip home
+ * is none while another drive has brought the vehicle there.
+ */
 export function byDayDriven(trips: readonly Trip[], vehicleId?: string): Trip[][] {
-  const wanted = new Set(trips);
+  const wanted = new Set(
+    trips.filter((trip) => !trip.homeReturn || lacksKm(trip) || countedKm(trip) > 0),
+  );
   const days = [...new Set(trips.map(({ date = '' }) => date))].sort(byText);
   return days.map((day) => drivenTrips(day, vehicleId).filter((trip) => wanted.has(trip)));
 }

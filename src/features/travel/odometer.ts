@@ -44,7 +44,10 @@ export function odometerScreens(): TemplateResult {
 
 function promptDialog(): TemplateResult {
   const onKey = (event: KeyboardEvent) => {
-    if (event.key === 'Enter') void submitOdometerReading();
+    if (event.key !== 'Enter') return;
+    // The same press would answer the question that may come up.
+    event.preventDefault();
+    void submitOdometerReading();
   };
   return modal({
     id: PROMPT,
