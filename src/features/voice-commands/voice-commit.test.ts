@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { autoInvoice } from '#features/documents/auto-invoice';
+import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import { emailWithPDF } from '#features/documents/send-document';
 import type { PendingKind, SendDecision } from '#features/voice/voice-pending';
 import { dropPending, voice } from '#features/voice/voice-session';
@@ -12,7 +13,7 @@ import { _voiceMarkDonePostInvoice } from './voice-invoice-offer';
 import { showGone, showRefusal } from './voice-refusals';
 import { _voiceShowSavedCard } from './voice-saved-card';
 
-vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn() }));
+vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn(async () => true) }));
 vi.mock('#features/places/geocoding', () => ({ geoStampDoc: vi.fn(), geoStampJob: vi.fn() }));
 const whenFinished = vi.hoisted(() => vi.fn());
 vi.mock('#features/schedule/swipe-done', () => ({
@@ -44,6 +45,7 @@ const JOB: Job = {
   status: 'pending',
   date: '2026-12-23',
   customerName: 'Mary',
+  custEmail: 'mary@example.com',
   price: 100,
 };
 const INVOICE: Doc = { ...QUOTE, number: 'INV-001', type: 'invoice', jobId: 'j_1' };
@@ -81,7 +83,7 @@ test.each<[string, Partial<Doc>, boolean]>([
   expect(lists.docs).toMatchObject([{ id: 'd_new', number: 'QT-002', status: 'draft' }]);
   expect(vi.mocked(emailWithPDF).mock.calls).toEqual(isSent ? [['d_new', true]] : []);
   expect(voice._voicePendingKindLast).toBe(isSent ? 'send-after-save' : 'doc');
-  expect(_voiceShowSavedCard).toHaveBeenCalledExactlyOnceWith(lists.docs[0], ['check it']);
+  expect(_voiceShowSavedCard).toHaveBeenCalledExactlyOnceWith(lists.docs[0], ['check it'], isSent);
 
   // The stored one is refused aloud instead.
   expect(commit('send', lists.docs[0]!)).toBe(isSent);
@@ -103,7 +105,7 @@ test.each<[Job['status'], boolean, Job['status']]>([
   hold('jobs', [{ ...JOB, status, seriesId: 's', seriesFreq: '7' }]);
   let invoices = 0;
   vi.mocked(whenFinished).mockImplementation(() => (invoices = lists.docs.length));
-  commit('invjob', INVOICE, { jobId: 'j_1', markDone });
+  commit('invjob', buildInvoiceFromJob(lists.jobs[0])!, { jobId: 'j_1', markDone });
   // Else finishing the job would offer another one.
   expect(invoices).toBe(markDone ? 1 : 0);
   expect(lists.jobs[0]).toMatchObject({ status: after });
@@ -116,8 +118,8 @@ test.each([
   [true, ['check it', 'sending to mary@example.com', 'no photos attached']],
   [false, ['check it']],
 ])('a job’s invoice says where it goes when it’s sent: %s', (sendIt, notes) => {
-  commit('invjob', INVOICE, { jobId: 'j_1', sendIt });
-  expect(_voiceShowSavedCard).toHaveBeenCalledWith(expect.anything(), notes);
+  commit('invjob', buildInvoiceFromJob(lists.jobs[0])!, { jobId: 'j_1', sendIt });
+  expect(_voiceShowSavedCard).toHaveBeenCalledWith(expect.anything(), notes, sendIt);
 });
 
 test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; isOffered: boolean }>([

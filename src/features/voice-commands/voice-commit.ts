@@ -6,7 +6,6 @@ import { find, put } from '#data/records';
 import { autoInvoice } from '#features/documents/auto-invoice';
 import { recipientOf } from '#features/documents/doc-recipient';
 import { endBilledJob, otherInvoiceFor } from '#features/documents/job-billing';
-import { emailWithPDF } from '#features/documents/send-document';
 import { storeOffered } from '#features/documents/store-document';
 import { geoStampJob } from '#features/places/geocoding';
 import { swipeDone } from '#features/schedule/swipe-done';
@@ -16,8 +15,11 @@ import type { SendDecision } from '#features/voice/voice-pending';
 import { voice } from '#features/voice/voice-session';
 import { toast } from '#ui/message-bar';
 import { nothing } from '#ui/paint';
+import { hasWorkChanged } from './voice-changed-work';
 import { _voiceConfirmStart } from './voice-confirmation';
 import { _voiceDocHasPhotos, isDoc, refusalOf } from './voice-doc-checks';
+import { sendConfirmed } from './voice-doc-sending';
+import { confirmAnew } from './voice-invoice-job';
 import { _voiceMarkDonePostInvoice } from './voice-invoice-offer';
 import { _voiceDocReadbackText } from './voice-read-back';
 import { showGone, showRefusal } from './voice-refusals';
@@ -61,9 +63,9 @@ function refuse(reason: string): false {
   return false;
 }
 
-function showSaved(record: Job | Doc, checks: readonly string[] | null): void {
+function showSaved(record: Job | Doc, checks: readonly string[] | null, isSending?: boolean): void {
   voice._voiceSavedJobId = record.id;
-  _voiceShowSavedCard(record, checks ?? []);
+  _voiceShowSavedCard(record, checks ?? [], isSending);
 }
 
 function saveJob(job: Job): Job {
@@ -111,7 +113,7 @@ function sendStored(confirmed: Doc, checks: readonly string[] | null): boolean {
     _voiceConfirmStart();
     return false;
   }
-  void emailWithPDF(doc.id, true);
+  void sendConfirmed([doc]);
   _vlogEnd('sent');
   showSaved(doc, checks);
   return true;
@@ -123,6 +125,11 @@ function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null)
   if (jobId && !find('jobs', jobId)) return refuse(NO_JOB);
   // Somebody else has billed it while the card was waiting.
   if (jobId && otherInvoiceFor(doc)) return refuse('That job has been invoiced already');
+  if (isOfJob && jobId && hasWorkChanged([doc])) {
+    voice._voiceSkipSayWord = true;
+    confirmAnew(jobId);
+    return false;
+  }
   const saved = storeOffered(doc);
   if (jobId) {
     // The invoice is there by now: finishing the job offers no second one.
@@ -132,11 +139,12 @@ function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null)
   const isSending = Boolean(meta.sendIt) && !refusalOf(saved);
   if (isSending) {
     if (!isOfJob) voice._voicePendingKindLast = 'send-after-save';
-    void emailWithPDF(saved.id, true);
+    void sendConfirmed([saved]);
   }
   const outcome = isOfJob ? 'invoiced-job' : `saved-${saved.type}`;
   _vlogEnd(isSending ? `${outcome}-sent` : outcome);
-  showSaved(saved, isOfJob && isSending ? [...(checks ?? []), ...sendingNotes(saved)] : checks);
+  const notes = isOfJob && isSending ? [...(checks ?? []), ...sendingNotes(saved)] : checks;
+  showSaved(saved, notes, isSending);
   return isSending;
 }
 

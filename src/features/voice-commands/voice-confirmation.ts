@@ -2,7 +2,11 @@ import { spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
-import { _voiceHybridWord, _voiceParseSaveConfirm } from '#features/voice/voice-answers';
+import {
+  _voiceHybridWord,
+  _voiceParseSaveConfirm,
+  savesDraft,
+} from '#features/voice/voice-answers';
 import { _vlogEnd, _vlogTok } from '#features/voice/voice-log';
 import { _voiceResetUI, _voiceSetStatus } from '#features/voice/voice-panel';
 import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
@@ -257,6 +261,7 @@ function sendOrDraftQuestion(): Question {
 function saveQuestion(): Question {
   const verb = confirmVerb();
   const hasOther = canFindAnother();
+  const isDraft = ['doc', 'invjob'].includes(voice._voicePendingKind);
   return {
     full: `Say yes to ${verb}, or no to discard.${hasOther ? ' Or say find another.' : ''}`,
     short: `Say yes to ${verb}, or no.`,
@@ -264,12 +269,13 @@ function saveQuestion(): Question {
     window: 8000,
     judge(heard) {
       if (hasOther && _voiceSlotAnotherWord(heard)) return 'another';
+      if (isDraft) return savesDraft(heard, _voiceParseSaveConfirm);
       const agrees = _voiceParseSaveConfirm(heard);
       if (agrees === null) return null;
       return agrees ? 'save' : 'discard';
     },
-    // "No, find another" goes on after its no.
-    final: hasOther ? ['another'] : ['discard'],
+    // "No, find another" and "no, save it as a draft" go on after their no.
+    final: [hasOther || isDraft ? 'another' : 'discard'],
     results: {
       save: 'save-yes',
       discard: 'save-no',

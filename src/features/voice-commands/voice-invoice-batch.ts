@@ -7,10 +7,9 @@ import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import { otherInvoiceFor } from '#features/documents/job-billing';
-import { emailWithPDF } from '#features/documents/send-document';
 import { storeOffered } from '#features/documents/store-document';
 import { swipeDone } from '#features/schedule/swipe-done';
-import { _voiceHybridWord, _voiceParseYesNo, saysToSend } from '#features/voice/voice-answers';
+import { _voiceHybridWord, _voiceParseYesNo, savesDraft } from '#features/voice/voice-answers';
 import { _vlogTok } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import type { BatchDraft, InvoiceBatch } from '#features/voice/voice-pending';
@@ -23,8 +22,10 @@ import { toast } from '#ui/message-bar';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { show } from '#ui/tabs';
 import { hearAnswer } from './voice-answer';
+import { hasWorkChanged } from './voice-changed-work';
 import { billedByVoice } from './voice-commit';
 import { refusalOf } from './voice-doc-checks';
+import { sendConfirmed } from './voice-doc-sending';
 import { badge, listRow, voiceList } from './voice-list';
 import { type CardButton, cardButtons, endTake, leaveVoice, outcomeCard } from './voice-outcome';
 import { showGone } from './voice-refusals';
@@ -42,10 +43,11 @@ export async function confirmBatch(
   sendReq: boolean,
   isOn: () => boolean,
 ): Promise<void> {
-  const buildAnew = () => {
-    const stored = jobs.flatMap(({ id }) => find('jobs', id) ?? []);
-    void _voiceRound((isStillOn) => confirmBatch(stored, sendReq, isStillOn));
-  };
+  const buildAnew = () =>
+    confirmAnew(
+      jobs.map(({ id }) => id),
+      sendReq,
+    );
   const batch: InvoiceBatch = { drafts: draftsOf(jobs), sendReq };
   if (!batch.drafts.length) {
     askWhatIsCharged(jobs, buildAnew);
@@ -58,6 +60,11 @@ export async function confirmBatch(
   _voiceRenderBatchConfirm(batch, unclearQuestions(jobs, buildAnew));
   await _voiceSpeak(spaced(summaryOf(batch), spokenUnclear(jobs), wayOn(batch)));
   if (isOn()) await _voiceBatchListen(isOn);
+}
+
+function confirmAnew(jobIds: readonly string[], sendReq: boolean): void {
+  const jobs = jobIds.flatMap((id) => find('jobs', id) ?? []);
+  void _voiceRound((isOn) => confirmBatch(jobs, sendReq, isOn));
 }
 
 export function draftsOf(jobs: readonly Job[]): BatchDraft[] {
@@ -222,13 +229,7 @@ function sendOrSave(heard: string): Answer | null {
 }
 
 function saveOrNot(heard: string): Answer | null {
-  // "Save as draft" is what a button is called, though "draft" alone is no yes.
-  const named = _voiceHybridWord(heard);
-  if (named) return named;
-  const answer = _voiceParseYesNo(heard);
-  // Nothing will be sent anyway.
-  if (answer === null || saysToSend(heard) === false) return null;
-  return answer ? 'save' : 'discard';
+  return savesDraft(heard, _voiceParseYesNo);
 }
 
 /** Whoever takes it ends the question: it's stored once, whatever is still heard. */
@@ -256,6 +257,14 @@ function voiceBatchDiscard(): void {
 function _voiceBatchCommit(isSend: boolean): void {
   const batch = takeBatch();
   if (!batch) return;
+  const docs = batch.drafts.map(({ doc }) => doc);
+  if (hasWorkChanged(docs)) {
+    confirmAnew(
+      docs.flatMap(({ jobId }) => jobId ?? []),
+      batch.sendReq,
+    );
+    return;
+  }
   const left: string[] = [];
   const saved = batch.drafts.flatMap((draft) => {
     const stored = store(draft);
@@ -263,7 +272,7 @@ function _voiceBatchCommit(isSend: boolean): void {
     return stored ?? [];
   });
   const sent = isSend ? saved.filter(({ refusal }) => !refusal) : [];
-  for (const { doc } of sent) void emailWithPDF(doc.id, true);
+  void sendConfirmed(sent.map(({ doc }) => doc));
   if (!saved.length) {
     showGone('Those jobs have been invoiced already');
     return;

@@ -74,7 +74,8 @@ export function questionsOfInvoice({ jobId }: Doc): Paintable {
   return job ? unclearQuestions([job], () => confirmAnew(job.id)) : nothing;
 }
 
-function confirmAnew(jobId: string): void {
+/** After an answer, or a change from elsewhere. */
+export function confirmAnew(jobId: string): void {
   const job = find('jobs', jobId);
   if (job) _voiceConfirmInvJob(job);
   else voiceDiscardPending();

@@ -8,7 +8,12 @@ import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import { otherInvoiceFor } from '#features/documents/job-billing';
 import { emailWithPDF } from '#features/documents/send-document';
 import { storeOffered } from '#features/documents/store-document';
-import { _voiceParseYesNo, saysToKeep, saysToSend } from '#features/voice/voice-answers';
+import {
+  _voiceParseYesNo,
+  saysToDrop,
+  saysToKeep,
+  saysToSend,
+} from '#features/voice/voice-answers';
 import { _vlogTok } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
@@ -20,9 +25,11 @@ import { _wakeRearmNow } from '#features/voice/wake-capture';
 import { toast } from '#ui/message-bar';
 import { html } from '#ui/paint';
 import { hearAnswer } from './voice-answer';
+import { hasWorkChanged } from './voice-changed-work';
 import { billedByVoice } from './voice-commit';
 import { type CardRow, totalOf } from './voice-confirm-card';
 import { type Refusal, refusalOf } from './voice-doc-checks';
+import { sendConfirmed } from './voice-doc-sending';
 import { type CardButton, endTake, leaveVoice, outcomeCard } from './voice-outcome';
 import { showGone } from './voice-refusals';
 import { tokenBlock, tokenWords } from './voice-token-block';
@@ -123,6 +130,7 @@ export async function _voiceMarkDoneInvListen(isOn: () => boolean): Promise<void
 
 function sendOrKeep(heard: string): 'send' | 'draft' | 'none' | null {
   if (_voiceTokenMatch(heard)) return 'send';
+  if (saysToDrop(heard)) return 'none';
   const keeps = saysToKeep(heard);
   if (keeps !== null) return keeps ? 'draft' : 'none';
   if (_voiceParseYesNo(heard) !== false) return null;
@@ -148,6 +156,10 @@ function _voiceMarkDoneInvCommit(isSend: boolean): void {
     showGone('That job has been invoiced already');
     return;
   }
+  if (hasWorkChanged([offered])) {
+    _voiceMarkDonePostInvoice(jobId);
+    return;
+  }
   const invoice = storeOffered(offered);
   billedByVoice(jobId);
   voice._voiceSavedJobId = invoice.id;
@@ -167,8 +179,9 @@ function _voiceMarkDoneInvCommit(isSend: boolean): void {
       [{ label: 'View invoice', press: () => leaveVoice(() => viewDoc(invoice.id)) }],
     ),
   );
+  if (isSending) void sendConfirmed([invoice]);
   // Without an address it's shown instead, to be shared or printed.
-  if (isSending || (isSend && refusal === 'email')) void emailWithPDF(invoice.id, true);
+  else if (isSend && refusal === 'email') void emailWithPDF(invoice.id, true);
 }
 
 function voiceMarkDoneNoInv(): void {

@@ -27,7 +27,7 @@ vi.mock(
   '#features/voice/voice-listening',
   async () => (await import('./voice-stage-for-tests')).listeningModule,
 );
-vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn() }));
+vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn(async () => true) }));
 
 const DAY = '2026-12-23';
 const MARY: Customer = { id: 'c_mary', name: 'Mary Walsh', email: 'mary@example.com' };

@@ -16,6 +16,7 @@ import { _voiceDocDesc } from './voice-labels';
 import { endTake, giveUp, leaveVoice, outcomeCard } from './voice-outcome';
 import { _voiceChoose } from './voice-pick-list';
 import { _voiceResolveDocs } from './voice-records';
+import { showGone } from './voice-refusals';
 import { _voiceSpokenMoney } from './voice-times';
 
 type PaymentMethod = 'bank' | 'card' | 'cash' | 'other';
@@ -86,7 +87,13 @@ async function _voiceConfirmPayment(invoice: Doc, fields: VoiceFields): Promise<
 }
 
 function _voiceApplyPayment(invoiceId: string, amount: number, method: PaymentMethod): void {
-  const before = toNumber(find('docs', invoiceId)?.amountPaid);
+  const stored = find('docs', invoiceId);
+  // Voided or paid by somebody else while the card was waiting.
+  if (stored && !isOwing(stored)) {
+    showGone(`Nothing is owing on ${stored.number} any more`);
+    return;
+  }
+  const before = toNumber(stored?.amountPaid);
   const isRecorded = recordPayment(invoiceId, amount, method);
   const invoice = find('docs', invoiceId);
   if (!isRecorded || !invoice) {

@@ -26,9 +26,13 @@ interface SavedCard {
   readonly listsNotes?: true;
 }
 
-export function _voiceShowSavedCard(record: Job | Doc, notes: readonly string[]): void {
+export function _voiceShowSavedCard(
+  record: Job | Doc,
+  notes: readonly string[],
+  isSending = false,
+): void {
   const { status, title, lines, listsNotes } = isDoc(record)
-    ? docCard(record, notes)
+    ? docCard(record, notes, isSending)
     : jobCard(record);
   _voiceSetStatus(`${status} — tap the mic for the next one`);
   _voiceShowResult(
@@ -56,13 +60,13 @@ function voiceViewSaved(): void {
   leaveVoice(() => (isJob ? viewJob(id) : viewDoc(id)));
 }
 
-function docCard(doc: Doc, notes: readonly string[]): SavedCard {
+function docCard(doc: Doc, notes: readonly string[], isSending: boolean): SavedCard {
   const kind = voice._voicePendingKindLast;
   const name = doc.type === 'invoice' ? 'Invoice' : 'Quote';
   const customer = customerOf(doc);
   if (kind === 'invjob') {
     return {
-      status: 'Invoice saved',
+      status: isSending ? 'Invoice saved & sending' : 'Invoice saved',
       title: `Invoice ${doc.number} created from the job ✓`,
       lines: [
         dashed(customer, totalOf(doc)),

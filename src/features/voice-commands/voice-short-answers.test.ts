@@ -10,6 +10,7 @@ import { _voiceCreateDoc } from './voice-create-doc';
 import { _voiceCreateJob } from './voice-create-job';
 import { _voiceSendEmail } from './voice-email';
 import { _voiceInvoiceDay } from './voice-invoice-day';
+import { _voiceInvoiceJob } from './voice-invoice-job';
 import { _voiceMarkDone } from './voice-mark-done';
 import { _voiceRecordPayment } from './voice-payment';
 import { enter, shown, tap } from './voice-stage-for-tests';
@@ -24,7 +25,7 @@ vi.mock(
   '#features/voice/voice-speech',
   async () => (await import('./voice-stage-for-tests')).speechModule,
 );
-vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn() }));
+vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn(async () => true) }));
 vi.mock('#features/inbox/message-delivery', async (original) => ({
   ...(await original<object>()),
   _cmpDeliver: vi.fn(),
@@ -79,7 +80,13 @@ const QUESTIONS = {
     void _voiceSendEmail({ customerName: 'Marie Walch', body: 'On Friday' }, 'email Marie'),
   'job with other slots': () => void _voiceCreateJob({ jobType: 'Tap' }, 'book a tap'),
   'quote for later': () => void _voiceCreateDoc('quote', GUTTER, 'quote Mary, don’t send it yet'),
+  'quote without an address': () =>
+    void _voiceCreateDoc('quote', { ...GUTTER, customerName: 'Tom Nguyen' }, 'quote Tom, send it'),
   'quote to be sent': () => void _voiceCreateDoc('quote', GUTTER, 'quote Mary and send it'),
+  'invoice of a job'() {
+    hold('jobs', [job(MARY.id, 'done')]);
+    void _voiceInvoiceJob({ customerName: 'Mary' }, 'invoice Mary');
+  },
   'day without addresses'() {
     hold('jobs', [job(TOM.id, 'done')]);
     void _voiceInvoiceDay({}, 'invoice the lot');
@@ -134,8 +141,10 @@ test.each<[keyof typeof QUESTIONS, string[], string]>([
   ['payment', ['yeah', 'nah'], 'INV-007 sent'],
   ['payment', ['yep', 'nope,', 'hang on'], 'INV-007 sent'],
   ['payment', ['nah', 'yeah'], 'INV-007 sent'],
+  ['payment', ['yep', 'hang on'], 'INV-007 sent'],
   ['mail to a guessed name', ['yes'], 'mailed'],
   ['mail to a guessed name', ['yeah', 'nah'], ''],
+  ['mail to a guessed name', ['send it', 'to another client'], ''],
   ['job with other slots', ['yes'], 'job pending'],
   ['job with other slots', ['yeah', 'nah'], ''],
   ['job with other slots', ['no', 'find another'], 'waits'],
@@ -143,7 +152,17 @@ test.each<[keyof typeof QUESTIONS, string[], string]>([
   ['quote for later', ['don’t', 'save it'], ''],
   ['quote for later', ['don’t', 'send it'], 'waits'],
   ['quote for later', ['save', 'and send'], 'waits'],
+  ['quote for later', ['no,', 'save it', 'as a draft'], 'QT-001 draft'],
+  ['quote for later', ['no,', 'leave it'], ''],
+  ['quote for later', ['no,', 'don’t', 'send it'], 'waits'],
+  ['quote for later', ['scrap', 'the draft'], ''],
+  ['quote without an address', ['yes'], 'QT-001 draft'],
+  ['quote without an address', ['no'], ''],
+  ['quote without an address', ['no,', 'save it', 'as a draft'], 'QT-001 draft'],
+  ['quote without an address', ['don’t', 'send it'], 'waits'],
+  ['quote without an address', ['don’t', 'discard it'], 'waits'],
   ['quote to be sent', ['save', 'as draft'], 'QT-001 draft'],
+  ['quote to be sent', ['no,', 'save it', 'as a draft'], 'QT-001 draft'],
   ['quote to be sent', ['save', 'and send'], 'waits'],
   ['quote to be sent', ['don’t', 'send it'], 'waits'],
   ['quote to be sent', ['yes'], 'waits'],
@@ -152,6 +171,8 @@ test.each<[keyof typeof QUESTIONS, string[], string]>([
   ['day without addresses', ['save', 'as draft'], 'INV-001 draft, job invoiced'],
   ['day without addresses', ['don’t', 'save it'], 'job done'],
   ['day without addresses', ['don’t', 'send it'], 'job done, waits'],
+  ['day without addresses', ['no,', 'save it', 'as a draft'], 'INV-001 draft, job invoiced'],
+  ['day without addresses', ['leave it'], 'job done, waits'],
   ['day to be sent', ['save', 'as draft'], 'INV-001 draft, job invoiced'],
   ['day to be sent', ['don’t', 'save it'], 'job done'],
   ['day to be sent', ['don’t', 'send it'], 'job done, waits'],
@@ -159,12 +180,54 @@ test.each<[keyof typeof QUESTIONS, string[], string]>([
   ['invoice of a job just done', ['don’t', 'save it'], 'job done'],
   ['invoice of a job just done', ['don’t', 'send it'], 'INV-001 draft, job invoiced'],
   ['invoice of a job just done', ['no', 'invoice'], 'job done'],
+  ['invoice of a job just done', ['scrap', 'the draft'], 'job done'],
   ['invoice of a job just done', ['yes'], 'job done, waits'],
 ])('%s, answered with %j: %s', async (question, texts, expected) => {
   await QUESTIONS[question]();
   await untilItListens();
   await say(...texts);
   expect(outcome()).toBe(expected);
+});
+
+const OF_A_JOB = ['invoice of a job', 'day to be sent', 'invoice of a job just done'] as const;
+
+/** The two words that send it. */
+async function sayToken(): Promise<void> {
+  await say(`${voice._voiceToken?.a} ${voice._voiceToken?.b}`);
+}
+
+test.each(OF_A_JOB)('%s, whose price changes meanwhile, is asked about anew', async (question) => {
+  await QUESTIONS[question]();
+  await untilItListens();
+  hold('jobs', [{ ...lists.jobs[0]!, price: 150 }]);
+  await sayToken();
+  expect(outcome()).toBe('job done, waits');
+  expect(shown()).toContain('$150.00');
+  await untilItListens();
+  await sayToken();
+  expect(outcome()).toBe('INV-001 draft, job invoiced, mailed');
+  expect(lists.docs).toMatchObject([{ items: [{ price: 150 }] }]);
+});
+
+test.each([...OF_A_JOB, 'quote to be sent'] as const)(
+  '%s: the card tells that it hasn’t left',
+  async (question) => {
+    vi.mocked(emailWithPDF).mockResolvedValueOnce(false);
+    await QUESTIONS[question]();
+    await untilItListens();
+    await sayToken();
+    expect(shown('voice-status')).toBe('Not sent');
+    expect(shown()).toContain(`Open ${lists.docs[0]?.number}`);
+  },
+);
+
+test('a payment isn’t recorded on an invoice that is voided meanwhile', async () => {
+  QUESTIONS.payment();
+  await untilItListens();
+  hold('docs', [{ ...OWING, status: 'void' }]);
+  await say('yes');
+  expect(outcome()).toBe('INV-007 void');
+  expect(shown('voice-status')).toBe('Nothing is owing on INV-007 any more');
 });
 
 test('what is about to be sent can be kept by a tap', async () => {

@@ -24,7 +24,7 @@ vi.mock(
   '#features/voice/voice-listening',
   async () => (await import('./voice-stage-for-tests')).listeningModule,
 );
-vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn() }));
+vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn(async () => true) }));
 
 const DAY = '2026-12-23';
 /** Booked at a price, with a small quote that came later: nobody has said whether that covers it. */

@@ -6,10 +6,17 @@ const SAVE = words(
   'yes yeah yep yup sure ok okay save saved confirm confirmed correct right go done good mark yeap',
 );
 const DONT_SAVE = words('no nah nope not dont cancel discard stop wait wrong scrap');
+/** Whoever says one of these beside a yes has thought again: "yep, hang on", "send another one". */
+const HESITATE = words('hang wait stop cancel discard scrap wrong different another other');
 const KEEP = words('save saved draft keep leave');
-const DISCARD = words('no nope nah cancel discard stop scrap wrong');
+/** After a no, "leave it" keeps nothing. */
+const KEEP_AFTER_ALL = words('save saved draft keep');
+const REFUSE = words('no nope nah');
+const DISCARD = words('cancel discard stop scrap wrong');
 const SEND = words('send email');
 const SENDING = words('send sent sending email emailed emailing');
+/** What refuses nothing after a "don't". */
+const SPARING: ReadonlySet<string> = new Set([...SENDING, ...DISCARD]);
 
 const REVERSING = words('dont not never without');
 /** What may stand between a "don't" and the word that it belongs to: "don't you want to send it". */
@@ -26,12 +33,34 @@ export function _voiceParseSaveConfirm(heard: string | null | undefined): boolea
   return answer(heard, SAVE, DONT_SAVE);
 }
 
-/** For a document that could be sent: "don't send it" neither keeps it nor throws it away. */
+/**
+ * For a document that could be sent: "don't send it" neither keeps it nor throws it away. A no may be
+ * one to sending, too: "no, save it as a draft".
+ */
 export function _voiceHybridWord(heard: string | null | undefined): 'save' | 'discard' | null {
-  if (hasAny(wordsByMeaning(heard).said, DISCARD)) return 'discard';
+  const { said, reversed } = wordsByMeaning(heard);
   const keeps = saysToKeep(heard);
-  if (keeps === null) return null;
-  return keeps ? 'save' : 'discard';
+  if (keeps === false || saysToDrop(heard)) return 'discard';
+  const lastNo = said.findLastIndex((word) => REFUSE.has(word));
+  const isToSending = hasAny(said.slice(lastNo + 1), KEEP_AFTER_ALL) || hasAny(reversed, SPARING);
+  if (lastNo >= 0 && !isToSending) return 'discard';
+  return keeps ? 'save' : null;
+}
+
+/**
+ * For a document that can only be saved as a draft: its button's words count first, and "don't send
+ * it" and "don't scrap it" are no answer. `parse` takes the others.
+ */
+export function savesDraft(
+  heard: string,
+  parse: (heard: string) => boolean | null,
+): 'save' | 'discard' | null {
+  // "Leave it" is no yes to saving.
+  const named = _voiceHybridWord(heard.replace(/\bleave\b/gi, ''));
+  if (named) return named;
+  const agrees = hasAny(wordsByMeaning(heard).reversed, SPARING) ? null : parse(heard);
+  if (agrees === null) return null;
+  return agrees ? 'save' : 'discard';
 }
 
 /** Whether something shall be saved; null when nothing is said of it, or more: "save and send". */
@@ -39,6 +68,11 @@ export function saysToKeep(text: string | null | undefined): boolean | null {
   const { said, reversed } = wordsByMeaning(text);
   if (hasAny(reversed, KEEP)) return false;
   return (hasAny(said, KEEP) && !hasAny(said, SEND)) || null;
+}
+
+/** A plain no doesn't say so: it may be one to sending. */
+export function saysToDrop(text: string | null | undefined): boolean {
+  return hasAny(wordsByMeaning(text).said, DISCARD);
 }
 
 /** Whether something shall be sent; null when nothing is said of it. */
@@ -60,7 +94,7 @@ function answer(
   // "Don't send it" must not count as "send".
   const said = answerWords(heard);
   if (hasAny(said, refusing)) return false;
-  return hasAny(said, agreeing) ? true : null;
+  return (hasAny(said, agreeing) && !hasAny(said, HESITATE)) || null;
 }
 
 /** Parts the words that are meant as they stand from those that a "don't" or a "not" belongs to. */
