@@ -25,16 +25,19 @@ beforeAll(async () => {
   app = await startApp();
   await signUp((await app.openDevice()).page, OWNER);
   const place = { address: '12 Smith St, Bayside QLD', lat: -27.4, lng: 153.1, verified: true };
+  const job = { type: 'Gutters', customerName: 'Jo Tran', status: 'confirmed', date: tomorrow };
   const trip = { scheduled: true, status: 'booked', date: tomorrow, to: 'Depot', km: 0 };
   const records: Record<string, StoredRecord[]> = {
     settings: [{ id: 'ops', timerEnabled: true } as StoredRecord],
-    jobs: [{ id: 'j1', type: 'Gutters', status: 'confirmed', date: tomorrow } as StoredRecord],
+    jobs: [{ ...job, id: 'j1' }],
     km: ROLES.map((role) => ({ id: `t_${role}`, ...trip })),
     saved_addr: [{ id: 'a1', key: '12 smith st bayside qld', ...place } as StoredRecord],
     prods: [{ id: 'p1', desc: 'Callout fee', price: 95, qty: 1 } as StoredRecord],
     subbies: [{ id: 's1', name: 'Harbour Electrical' } as StoredRecord],
     todos: [{ id: 'td1', text: 'Talk to Vic', jobId: 'j1', date: tomorrow } as StoredRecord],
-    exp: [{ id: 'e1', amount: '2640.00', billedTo: { kind: 'job', id: 'j1' } } as StoredRecord],
+    exp: [{}, ...ROLES.map(() => ({ _crewBy: 'ann/1' }))].map((crew, at) => {
+      return { id: `e${at}`, amount: '2640.00', billedTo: { kind: 'job', id: 'j1' }, ...crew };
+    }),
   };
   for (const [type, list] of Object.entries(records)) await storeRecords(app, OWNER, type, list);
 });
@@ -191,6 +194,20 @@ const ACTIONS: Readonly<Record<string, Action>> = {
       await page.click('#qa-newtrip');
       await page.fill('#k-to', 'Depot');
       await press(page, '#m-km', 'Save Trip');
+    },
+  },
+  'whether a customer pays for what the crew has bought': {
+    saves: 'exp',
+    supervisor: false,
+    async way(page) {
+      await openJob(page);
+      await press(page, '#jd-foot', 'Invoice');
+      await page.waitForSelector('#m-autoinv.open, #m-doc.open');
+    },
+    control: '#m-autoinv >> text=Don’t charge it >> nth=0',
+    async act(page) {
+      await page.locator('#m-autoinv >> text=Don’t charge it').first().click();
+      await press(page, '#m-autoinv', 'Skip');
     },
   },
   'an expense': {

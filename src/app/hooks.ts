@@ -55,7 +55,7 @@ export function fillHooks(): void {
   storageHooks.takenOver = showTakenOver;
   sessionHooks.ended = showLogin;
   sessionHooks.renewed = followRole;
-  sessionHooks.roleChanged = startInNewRole;
+  sessionHooks.roleChanged = roleChanged;
   Object.assign(syncHooks, {
     rowsArrived,
     pullApplied,
@@ -91,8 +91,18 @@ export function fillHooks(): void {
 }
 
 function pullEnded(): void {
-  if (businessAnswered()) repaintReaders(new Set(Object.keys(lists) as ListName[]));
+  if (businessAnswered()) repaintAll();
   postDataUI();
+}
+
+/** What is on show offers what the person may do from now on. */
+function roleChanged(): void {
+  startInNewRole();
+  repaintAll();
+}
+
+function repaintAll(): void {
+  repaintReaders(new Set(Object.keys(lists) as ListName[]));
 }
 
 /** What is saved on these would never leave a supervisor's device. */

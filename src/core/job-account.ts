@@ -35,7 +35,7 @@ export interface JobRecords {
   readonly docs: readonly Doc[];
   /** On a later visit, the quote that its series was booked from. */
   readonly seriesQuote?: Doc | undefined;
-  /** Those that crew members have tagged to it. Supervisors' devices have none: they decide nothing. */
+  /** Those that crew members have tagged to it. Supervisors neither see nor charge them. */
   readonly expenses?: readonly Expense[];
 }
 

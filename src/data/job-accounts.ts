@@ -4,6 +4,7 @@ import type { Doc, Job } from '#core/types';
 import { derived } from './derived';
 import { lists } from './lists';
 import { find } from './records';
+import { maySee } from './roles';
 
 const docsByJob = derived(['docs'], () =>
   grouped(
@@ -27,6 +28,6 @@ export function accountOf(job: Job): JobAccount {
   return jobAccount(job, {
     docs: [...new Set([...docs, ...ofQuotes])],
     seriesQuote: find('docs', job.seriesQuoteId),
-    expenses: crewExpensesByJob().get(String(job.id)) ?? [],
+    expenses: (maySee('exps') && crewExpensesByJob().get(String(job.id))) || [],
   });
 }

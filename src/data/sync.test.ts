@@ -11,7 +11,7 @@ import { resendSilent } from './patient-request';
 import { change, put, recordHooks, remove } from './records';
 import { OWNER_TAG_KEY, setSession } from './session';
 import { readText, removeKey, storedKeys, writeText } from './storage';
-import { forgetSyncState, pullOnce, sbPullAll, syncHooks } from './sync';
+import { forgetSyncState, noteStrays, pullOnce, sbPullAll, syncHooks } from './sync';
 import { drainOutbox, flushOutbox, uploadHooks } from './uploads';
 
 const OWNER = '11111111-1111-4111-8111-111111111111';
@@ -190,33 +190,47 @@ test('a supervisor ends series of jobs, and none of expenses', async () => {
   expect(uploaded()).toEqual(['recur_stop s_1']);
 });
 
-test('changes that never left a supervisor’s device give way to the business’s version, once', async () => {
-  // As an earlier version left it: a price changed, one item added, one deleted, a mail not sent up.
-  backend.put('prods', { id: 'p1', price: 95, _u: 5 } as StoredRecord);
-  backend.put('prods', { id: 'p2', price: 110, _u: 5 } as StoredRecord);
-  writeText(`quorvel_sync_cursor_${OWNER}`, backend.rows.at(-1)!.server_updated_at);
-  const [callout, own] = [
-    { id: 'p1', desc: '', price: 120, _u: 9 },
-    { id: 'p3', desc: '', price: 7, _u: 9 },
-  ];
-  hold('prods', [callout, own]);
-  hold('sentLog', [{ id: 's1' } as SentLogEntry]);
-  // Made in the office role, and still to be sent by somebody who may.
-  put('exps', { id: 'e1' });
-  signIn('supervisor');
-  await pullOnce();
-  await settle();
-  expect(lists.prods.map(({ id, price }) => [id, price])).toEqual([
-    ['p1', 95],
-    ['p2', 110],
-  ]);
-  expect(uploaded()).toEqual(['sent s1']);
-  expect([lists.exps.length, unsentCount(OWNER)]).toEqual([1, 1]);
+test.each(['supervisor', 'office'] as const)(
+  'changes that never left a supervisor’s device give way to the business’s version, also if they are %s by now',
+  async (role) => {
+    // As an earlier version left it: a price changed, one item added, one deleted, a mail not sent up.
+    backend.put('prods', { id: 'p1', price: 95, _u: 5 } as StoredRecord);
+    backend.put('prods', { id: 'p2', price: 110, _u: 5 } as StoredRecord);
+    writeText(`quorvel_sync_cursor_${OWNER}`, backend.rows.at(-1)!.server_updated_at);
+    const [callout, own] = [
+      { id: 'p1', desc: '', price: 120, _u: 9 },
+      { id: 'p3', desc: '', price: 7, _u: 9 },
+    ];
+    hold('prods', [callout, own]);
+    hold('kms', [{ id: 'k1' }]);
+    hold('sentLog', [{ id: 's1' } as SentLogEntry]);
+    // Made in the office role, and still to be sent by somebody who may.
+    put('exps', { id: 'e1' });
+    signIn('supervisor');
+    setSession(null);
+    noteStrays();
+    backend.trouble = 'offline';
+    signIn('supervisor');
+    expect(await pullOnce()).toBe(false);
 
-  backend.put('prods', { id: 'p1', price: 99, _u: 10 } as StoredRecord);
-  await pullOnce();
-  expect([lists.prods[0]?.price, backend.pagesRead]).toEqual([99, 2]);
-});
+    backend.trouble = null;
+    signIn(role);
+    await pullOnce();
+    await settle();
+    expect(lists.prods.map(({ id, price }) => [id, price])).toEqual([
+      ['p1', 95],
+      ['p2', 110],
+    ]);
+    const isOffice = role === 'office';
+    expect(uploaded().sort()).toEqual(isOffice ? ['exp e1', 'sent s1'] : ['sent s1']);
+    expect([lists.exps.length, unsentCount(OWNER)]).toEqual([1, isOffice ? 0 : 1]);
+
+    backend.put('prods', { id: 'p1', price: 99, _u: 10 } as StoredRecord);
+    const read = backend.pagesRead;
+    await pullOnce();
+    expect([lists.prods[0]?.price, backend.pagesRead]).toEqual([99, read + 1]);
+  },
+);
 
 test('another business than the one on the device syncs nothing and says so once', async () => {
   const drifted = vi.fn();

@@ -4,7 +4,8 @@ import { _hasId, heldKeys, heldList } from './held-lists';
 import { setPushGate } from './mode';
 import { _outbox, forgetOutbox } from './outbox';
 import { _pullPages, mergeRows, type PulledRow, type Replaced } from './pull';
-import { lastKnownRestricted } from './session';
+import { isSupervised } from './roles';
+import { lastKnownRestricted, ownerTag } from './session';
 import { readText, removeKey, writeText } from './storage';
 import { K } from './store';
 import { _supCanWrite, flushOutbox, queueChanges, sendable, travellingOwner } from './uploads';
@@ -35,8 +36,9 @@ const PUSHED_TYPES = [
   'vehicles',
 ] as const;
 const FIRST_PULL_RETRY_MS = 15_000;
-/** What notes that a device has met its business. Earlier versions noted '1'. */
+/** What notes that a device has met its business, and what earlier versions noted. */
 const MET = '2';
+const MET_EARLIER = '1';
 
 let nextPull: ReturnType<typeof setTimeout> | undefined;
 let pulling: { owner: string; cursor: string; applied: Promise<boolean> } | null = null;
@@ -67,7 +69,7 @@ export async function pullOnce(): Promise<boolean> {
   if (!owner || pullsPaused) return false;
   setPushGate(false);
   // A cursor that outlived the records would make every pull come back empty.
-  if ((_getCursor(owner) && !holdsAnything()) || mayHoldStrays(owner)) forgetProgress(owner);
+  if (_getCursor(owner) && !holdsAnything()) forgetProgress(owner);
   const cursor = _getCursor(owner);
   if (pulling?.owner !== owner || pulling.cursor !== cursor) {
     pulling = { owner, cursor, applied: pull(owner, cursor) };
@@ -107,9 +109,19 @@ function apply(owner: string, rows: readonly PulledRow[]): true {
   return true;
 }
 
-/** Earlier versions let a supervisor change what never left the device. */
-function mayHoldStrays(owner: string): boolean {
-  return lastKnownRestricted() && ![null, MET].includes(readText(reconciledKey(owner)));
+/**
+ * Earlier versions let a supervisor change what never left the device. Notes at start whether that may lie
+ * here: by the time of the pull the person can be in another role, which would send it all.
+ */
+export function noteStrays(): void {
+  const owner = ownerTag();
+  if (!owner || readText(reconciledKey(owner)) !== MET_EARLIER) return;
+  if (lastKnownRestricted()) {
+    writeText(straysKey(owner), '1');
+    forgetProgress(owner);
+  } else {
+    writeText(reconciledKey(owner), MET);
+  }
 }
 
 /**
@@ -118,13 +130,17 @@ function mayHoldStrays(owner: string): boolean {
  */
 function dropStrays(owner: string): void {
   const waiting = new Set(_outbox(owner).map(({ type, recordId }) => `${type} ${recordId}`));
+  const wasSupervisors = readText(straysKey(owner)) !== null;
   for (const key of heldKeys().filter((held) => held.startsWith('vlm_'))) {
     const type = key.replace('vlm_', '');
     for (const recordId of recordsOf(type).map(({ id }) => String(id))) {
-      const stays = _supCanWrite({ type, recordId }) || waiting.has(`${type} ${recordId}`);
-      if (!stays) heldList(key).remove(recordId);
+      const isSent = wasSupervisors
+        ? isSupervised(type, recordId)
+        : _supCanWrite({ type, recordId });
+      if (!isSent && !waiting.has(`${type} ${recordId}`)) heldList(key).remove(recordId);
     }
   }
+  removeKey(straysKey(owner));
 }
 
 /**
@@ -188,6 +204,10 @@ function reconciledKey(owner: string): string {
   return `quorvel_v2_reconciled_${owner}`;
 }
 
+function straysKey(owner: string): string {
+  return `quorvel_strays_${owner}`;
+}
+
 /** False on a new device, and where a list can't be read, until a pull has brought all of it. */
 export function holdsWholeBusiness(owner: string): boolean {
   return readText(reconciledKey(owner)) !== null;
@@ -210,5 +230,6 @@ export function forgetProgress(owner: string): void {
 /** Forgets cursor, outbox and reconcile marker of an owner. */
 export function forgetSyncState(owner: string): void {
   forgetProgress(owner);
+  removeKey(straysKey(owner));
   forgetOutbox(owner);
 }

@@ -9,7 +9,7 @@ import { ownerTag, setSession } from '#data/session';
 import { loadSettings } from '#data/settings-store';
 import { bringTextsBack, openStorage, removeKey, setTextsAside } from '#data/storage';
 import { K, wipeNonKAccountKeys } from '#data/store';
-import { forgetProgress, forgetSyncState } from '#data/sync';
+import { forgetProgress, forgetSyncState, noteStrays } from '#data/sync';
 import { resetDocFilter } from '#features/documents/doc-filter';
 import { loadRecurStop } from '#features/expenses/recurring-expenses';
 import { forgetScans } from '#features/inbox/order-reading';
@@ -26,6 +26,7 @@ import { removeDemoKeys } from './try-demo';
 /** Reads what the first picture shows. */
 export async function openDevice(): Promise<void> {
   await openStorage();
+  guarded('changes that never left', noteStrays);
   await readDeletes();
   await takeIn(readOutbox());
   await takeIn(readLists('first'));

@@ -3,6 +3,7 @@ import { folded } from '#core/text';
 import { BIZ } from '#data/business';
 import { _isDemoMode } from '#data/mode';
 import { patientRequest } from '#data/patient-request';
+import { maySave } from '#data/roles';
 import { dataOwner, SB_SESSION } from '#data/session';
 import { setSetting } from '#data/settings-store';
 import { SETTINGS } from '#platform/build-settings';
@@ -81,12 +82,13 @@ export function fwdAddressField(): TemplateResult {
 }
 
 export function renderFwdAddress(): void {
-  element('ib-fwd-card').hidden = _isDemoMode;
   const address = fwdAddress();
+  const card = address ? ownAddress(address) : missingName();
+  element('ib-fwd-card').hidden = _isDemoMode || !card;
   // Without one there's nothing yet to forward to.
   element('s-fwd-field').hidden = !address;
   paint('s-fwd', address && addressRow(address));
-  paint('ib-fwd', address ? ownAddress(address) : missingName());
+  paint('ib-fwd', card);
 }
 
 function ownAddress(address: string): TemplateResult {
@@ -97,7 +99,8 @@ function ownAddress(address: string): TemplateResult {
 }
 
 function missingName(): Paintable {
-  return BIZ.name?.trim() ? '' : html`<p class="soft">Add your business name in Settings first</p>`;
+  if (BIZ.name?.trim() || !maySave('settings')) return '';
+  return html`<p class="soft">Add your business name in Settings first</p>`;
 }
 
 function addressRow(address: string): TemplateResult {
