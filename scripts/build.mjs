@@ -46,7 +46,7 @@ async function buildPage() {
     absWorkingDir: root,
     outdir: `${dist}/app`,
     bundle: true,
-    target: 'chrome130',
+    target: ['chrome120', 'safari17'],
     minify: true,
     sourcemap: true,
     loader: { '.woff2': 'file', '.png': 'dataurl' },

@@ -112,6 +112,7 @@ function keepNotifications() {
       super();
       kept.push({ text: `${title}: ${body}`, click: () => this.dispatchEvent(new Event('click')) });
     }
+    close() {}
   } as unknown as typeof Notification;
 }
 

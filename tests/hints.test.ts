@@ -75,6 +75,9 @@ test('a hint shows once per person and device, beside what it points at', async 
   await other.waitForSelector('#auth-screen', { state: 'hidden' });
   await openTab(other, 'clients');
   await other.waitForSelector(hint);
+  // The keyboard leads to its button.
+  await other.keyboard.press('Enter');
+  await other.waitForSelector(hint, { state: 'hidden' });
 });
 
 test('hints wait for open screens, questions and whoever types', async () => {

@@ -58,6 +58,13 @@ test('what another device books leaves the view and the focus where they are', a
   await bookElsewhere(page, 'bob@example.com', [{ id: 'new', date: todayStr(), time: '07:00' }]);
   expect(await button.boundingBox()).toEqual(place);
   expect(await button.evaluate((element) => element === document.activeElement)).toBe(true);
+
+  // The date field takes the press itself: iPhones open their dates for nothing else.
+  await page.click('#tl-chooser');
+  await page.fill('#tl-chooser', addDays(todayStr(), 2));
+  await expect
+    .poll(async () => (await page.locator('.tlr[data-id="j8"]').boundingBox())?.y)
+    .toBeCloseTo(130, 0);
 });
 
 test('a window that stays open overnight shows the new day in the morning', async () => {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { PASSWORD, type RunningApp, signUp, startApp } from './running-app';
+import { PASSWORD, press, type RunningApp, signUp, startApp } from './running-app';
 
 let app: RunningApp;
 
@@ -87,4 +87,35 @@ test('the newest window works, the older one says so and can take over', async (
   await second.waitForSelector('text=Kestravon is open in another window.');
   await page.waitForSelector('#starting', { state: 'detached' });
   expect(await page.isVisible('#s-week')).toBe(true);
+});
+
+test('half-typed text keeps the next window waiting until somebody wants that one', async () => {
+  const { context, page } = await app.openDevice();
+  await signUp(page, 'eve@example.com');
+  await page.click('.nb[data-s="clients"]');
+  await press(page, '#s-clients', '+ New');
+  await page.fill('#c-name', 'Half typed');
+  const second = await context.newPage();
+  await second.goto(app.backend.address);
+  await second.waitForSelector('text=Kestravon is open in another window.');
+  await press(page, '#m-client', 'Save Customer');
+
+  await second.click('text=Use it here');
+  await second.waitForSelector('#starting', { state: 'detached' });
+  await page.waitForSelector('text=Kestravon is open in another window.');
+  await second.click('.nb[data-s="clients"]');
+  await second.waitForSelector('#s-clients >> text=Half typed');
+
+  // What is saved keeps nobody waiting,
+  await press(second, '#s-clients', '+ New');
+  await second.fill('#c-name', 'Saved');
+  await press(second, '#m-client', 'Save Customer');
+  await page.click('text=Use it here');
+  await page.waitForSelector('#s-week:visible');
+  // nor does a window wait for itself.
+  await page.click('.nb[data-s="clients"]');
+  await press(page, '#s-clients', '+ New');
+  await page.fill('#c-name', 'Lost');
+  await page.reload();
+  await page.waitForSelector('#s-week:visible');
 });

@@ -55,7 +55,7 @@ test('a to-do belongs to its job, and the top bar counts it while it is overdue'
   await press(page, '#m-todo', 'Save To-Do');
   await press(page, '#m-jobd', 'Back');
 
-  expect(await page.textContent('#todo-badge')).toBe('1');
+  await page.getByRole('button', { name: 'Reminders 1', exact: true }).waitFor();
   await page.click('#tb-todos');
   await press(page, '#m-todos', 'Overdue 1');
   await press(page, '#m-todos', '↗ Ann');

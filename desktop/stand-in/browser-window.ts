@@ -1,6 +1,6 @@
 /** The app window of the stand-in: a Chromium window without the browser's own controls. */
 import { EventEmitter } from 'node:events';
-import { readFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '#core/guard';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
@@ -179,9 +179,22 @@ function isPage(url: string): boolean {
   return new URL(url).origin === PAGE_ORIGIN;
 }
 
+/** Chromium would offer to save the person's password, over the app's top bar. */
+async function offerNoPasswords(profile: string): Promise<void> {
+  const folder = join(profile, 'Default');
+  const file = join(folder, 'Preferences');
+  const stored = await readFile(file, 'utf8')
+    .then(JSON.parse)
+    .catch(() => ({}));
+  await mkdir(folder, { recursive: true });
+  await writeFile(file, JSON.stringify({ ...stored, credentials_enable_service: false }));
+}
+
 async function launch({ width, height, title }: WindowOptions): Promise<BrowserContext> {
+  const profile = join(app.getPath(), 'browser');
+  await offerNoPasswords(profile);
   const start = (chromiumSandbox: boolean) =>
-    chromium.launchPersistentContext(join(app.getPath(), 'browser'), {
+    chromium.launchPersistentContext(profile, {
       executablePath: process.env.CHROMIUM_PATH,
       headless: process.env.KESTRAVON_HEADLESS === '1',
       chromiumSandbox,

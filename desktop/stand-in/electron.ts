@@ -26,6 +26,8 @@ export class Notification extends EventEmitter {
       ({ title, ...options }) =>
         new Promise<string>((resolve) => {
           const notification = new window.Notification(title, options);
+          // Pressed after that, it would open a bare browser window.
+          addEventListener('pagehide', () => notification.close(), { once: true });
           notification.addEventListener('click', () => resolve('click'));
           notification.addEventListener('close', () => resolve('close'));
         }),

@@ -58,6 +58,7 @@ function pageScript(address: string) {
       setTimeout(() => this.dispatchEvent(new Event('click')), 0);
       void tell('notification', title);
     }
+    close() {}
   } as unknown as typeof Notification;
   bridge.notif.onAction(() => {
     throw new Error('a router that fails');

@@ -9,7 +9,7 @@ import { openTodos } from '#features/todos/todo-list';
 import { openVoice } from '#features/voice/voice-screen';
 import { ICO, type IconName, LEAF } from '#ui/icons';
 import { messageBar, toast } from '#ui/message-bar';
-import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
+import { element, html, ifDefined, nothing, paint, type TemplateResult } from '#ui/paint';
 import { show } from '#ui/tabs';
 import { SCREENS, type Tab, TABS } from './views';
 
@@ -17,7 +17,7 @@ interface TopButton {
   id: string;
   label: string;
   icon: IconName;
-  /** Id of the count on the button's corner. */
+  /** Id of the count on the button's corner: it belongs to the button's name, and is empty at none. */
   count?: string;
   open: () => void;
 }
@@ -79,6 +79,7 @@ function topBar(): TemplateResult {
           id=${button.id}
           title=${button.label}
           aria-label=${button.label}
+          aria-labelledby=${ifDefined(button.count && `${button.id} ${button.count}`)}
           @click=${button.open}
         >
           ${ICO[button.icon]}

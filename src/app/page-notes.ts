@@ -2,8 +2,11 @@ import { setSession } from '#data/session';
 import { LEAF } from '#ui/icons';
 import { html, paint } from '#ui/paint';
 
-/** One line in place of the whole page, with the one way on: to load it again. */
-function showPageNote(text: string, button: string): void {
+const OPEN_ELSEWHERE = 'Kestravon is open in another window.';
+const USE_HERE = 'Use it here';
+
+/** One line in place of the whole page, with the one way on: mostly to load it again. */
+function showPageNote(text: string, button: string, press = () => location.reload()): void {
   let place = document.getElementById('page-note');
   if (!place) {
     place = document.createElement('div');
@@ -16,7 +19,7 @@ function showPageNote(text: string, button: string): void {
     place,
     html`${LEAF}
       <p role="alert">${text}</p>
-      <button type="button" class="btn gold" @click=${() => location.reload()}>${button}</button>`,
+      <button type="button" class="btn gold" @click=${press}>${button}</button>`,
   );
   place.querySelector('button')?.focus();
 }
@@ -29,5 +32,16 @@ export function showStartFailure(failure: unknown): void {
 /** Another page writes the storage now: this one must not send what it still remembers. */
 export function showTakenOver(): void {
   setSession(null);
-  showPageNote('Kestravon is open in another window.', 'Use it here');
+  showPageNote(OPEN_ELSEWHERE, USE_HERE);
+}
+
+/** Ends when the person wants this window rather than the other one. */
+export function askToUseHere(): Promise<void> {
+  return new Promise((resolve) => {
+    showPageNote(OPEN_ELSEWHERE, USE_HERE, () => {
+      document.getElementById('page-note')?.remove();
+      document.getElementById('app')?.toggleAttribute('inert', false);
+      resolve();
+    });
+  });
 }

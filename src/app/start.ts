@@ -1,5 +1,6 @@
 import { guarded } from '#core/guard';
 import { SB_SESSION } from '#data/session';
+import { leaveUnsettled } from '#data/storage';
 import { openDevice, readOthers } from '#features/account/device-data';
 import { initAuth, showFirstPicture } from '#features/account/session-opening';
 import { swipeDone } from '#features/schedule/swipe-done';
@@ -13,6 +14,7 @@ import { installBackNavigation } from './back-navigation';
 import { startBackgroundCycle } from './background';
 import { mountFrame } from './frame';
 import { fillHooks } from './hooks';
+import { guardHalfTyped, waitForOtherWindow } from './other-windows';
 import { showStartFailure } from './page-notes';
 import { blockContextMenu, keepAmountsFromWheel, webAppEnhance } from './page-setup';
 import { installPullToRefresh } from './pull-to-refresh';
@@ -27,7 +29,10 @@ export async function start(): Promise<void> {
     desktopPlatformInit();
     fillHooks();
 
+    await waitForOtherWindow();
     await Promise.race([openDevice(), giveUp()]);
+    guardHalfTyped();
+    addEventListener('pagehide', leaveUnsettled);
     // Unsent changes exist nowhere else: the browser must not clear them when the disk runs low.
     guarded('lasting storage', () => navigator.storage?.persist());
     mountFrame();

@@ -13,6 +13,9 @@ async function openPage(): Promise<Storage> {
   return storage;
 }
 
+/** What the browser keeps beside the database. */
+const beside = new Map<string, string>();
+
 /** The device takes nothing more: every transaction fails when it is committed. */
 function fillDevice() {
   return vi.spyOn(IDBTransaction.prototype, 'commit').mockImplementation(function (this: unknown) {
@@ -23,6 +26,12 @@ function fillDevice() {
 beforeEach(() => {
   vi.stubGlobal('indexedDB', new IDBFactory());
   vi.stubGlobal('IDBKeyRange', IDBKeyRange);
+  beside.clear();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => beside.get(key) ?? null,
+    setItem: (key: string, text: string) => beside.set(key, text),
+    removeItem: (key: string) => beside.delete(key),
+  });
   vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 
@@ -118,6 +127,45 @@ test('a full device takes all writes of a turn or none, and gets them with a lat
   meanwhile.writeText('other', 'x');
   expect(await meanwhile.writesSettled()).toBe(true);
   expect(await (await openPage()).readRows('list')).toEqual([[1, 'newer']]);
+});
+
+test('what was still being stored when the page went is there at the next start', async () => {
+  const before = await openPage();
+  before.writeText('gone', 'x');
+  before.writeRow('list', 1, () => 'old');
+  await before.writesSettled();
+  const commit = fillDevice();
+  before.removeKey('gone');
+  before.writeText('text', 'one');
+  before.writeRow('list', 1, () => 'new');
+  before.leaveUnsettled();
+  await before.writesSettled();
+
+  const stands = async (page: Storage) => {
+    expect(page.storedKeys()).toEqual(['text']);
+    expect(await page.readRows('list')).toEqual([[1, 'new']]);
+  };
+  // The page that takes it in may end before the device has it.
+  const brief = await openPage();
+  await stands(brief);
+  await brief.writesSettled();
+  commit.mockRestore();
+  const after = await openPage();
+  await stands(after);
+  expect(await after.writesSettled()).toBe(true);
+  await expect.poll(() => beside.size).toBe(0);
+  await stands(await openPage());
+});
+
+test('what a page left never comes back over what was stored later', async () => {
+  const page = await openPage();
+  page.writeText('a', 'left');
+  page.leaveUnsettled();
+  await page.writesSettled();
+  // Somebody went back to the page, and then it crashed.
+  page.writeText('a', 'later');
+  await page.writesSettled();
+  expect((await openPage()).readText('a')).toBe('later');
 });
 
 test('failed writes are tried again by themselves, and told only once', async () => {

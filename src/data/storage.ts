@@ -2,11 +2,15 @@
  * Device storage on IndexedDB. Texts are all in memory and are read and written at once by key. The
  * rows of a group (the pages of a record list, the changes that wait to go up) stay on the device:
  * whoever owns a group reads it when the app starts and keeps it. All writes of one turn go out in
- * one transaction.
+ * one transaction. What the device hasn't confirmed when the page goes is left to the next start.
  */
 
 const DATABASE = 'kestravon';
 const STORE = 'values';
+/** The key under which the device counts the transactions that it has taken. */
+const TAKEN = 'transactions';
+/** Where the browser keeps, beside the database, what a page leaves. */
+const LEFT = 'kestravon-left';
 const RETRY_MS = 30_000;
 /** In characters. Later writes wait for a transaction beyond it instead of carrying it again. */
 const LARGE_TRANSACTION = 4_000_000;
@@ -22,6 +26,12 @@ interface Write {
   whenFull?: (() => void) | undefined;
 }
 
+/** What a page leaves when it goes: it counts until the device takes another transaction. */
+interface Left {
+  taken: number;
+  writes: [key: Key, text: string | null][];
+}
+
 const texts = new Map<string, string>();
 
 /**
@@ -34,6 +44,8 @@ const unsettled = new Map<string, Write>();
 let setAside: Map<string, string> | null = null;
 
 let database: IDBDatabase | null = null;
+/** The number of the latest transaction; null until the device has been read. */
+let taken: number | null = null;
 /** Another page writes now: what this one still remembers counts no more. */
 export let takenOver = false;
 let sendWaits = false;
@@ -60,6 +72,7 @@ export async function openStorage(): Promise<void> {
     opened.addEventListener('close', () => (database = null));
     database = opened;
     await readTexts(opened);
+    takeInLeft();
   } catch (failure) {
     database = null;
     console.warn('[STORAGE] not available, working from memory', failure);
@@ -113,9 +126,11 @@ async function readTexts(opened: IDBDatabase): Promise<void> {
     answer<(string | number[])[]>(store.getAll(upToRows)),
   ]);
   const pages = new Map<number, string>();
+  taken = 0;
   for (const [at, content] of contents.entries()) {
     const key = keys[at] as string | number;
-    if (typeof key === 'number') pages.set(key, String(content));
+    if (key === TAKEN) taken = Number(content);
+    else if (typeof key === 'number') pages.set(key, String(content));
     else if (typeof content === 'string') texts.set(key, content);
     else takeOverPages(key, content, pages);
   }
@@ -128,6 +143,48 @@ function takeOverPages(list: string, numbers: number[], pages: ReadonlyMap<numbe
     write({ key: number, value: null });
   }
   write({ key: list, value: null });
+}
+
+/**
+ * Writes down what the device hasn't confirmed. The page calls it as it goes: the browser may drop
+ * what it was still storing. More than the few megabytes that there is room for is lost with it.
+ */
+export function leaveUnsettled(): void {
+  if (takenOver || taken === null || !unsettled.size) return;
+  const writes = Array.from(unsettled.values(), ({ key, value }): Left['writes'][number] => [
+    key,
+    value === null ? null : textOf(value),
+  ]);
+  try {
+    localStorage.setItem(LEFT, JSON.stringify({ taken, writes } satisfies Left));
+  } catch (failure) {
+    console.warn('[STORAGE] no room for what is still being stored', failure);
+  }
+}
+
+/** Stores what the page before this one has left, unless the device has moved on since. */
+function takeInLeft(): void {
+  const left = readLeft();
+  if (!left) return;
+  if (left.taken >= (taken ?? 0)) {
+    taken = left.taken;
+    for (const [key, text] of left.writes) {
+      if (typeof key === 'string' && text !== null) texts.set(key, text);
+      else if (typeof key === 'string') texts.delete(key);
+      write({ key, value: text });
+    }
+  }
+  void writesSettled().then((stored) => {
+    if (stored) localStorage.removeItem(LEFT);
+  });
+}
+
+function readLeft(): Left | null {
+  try {
+    return JSON.parse(localStorage.getItem(LEFT) ?? 'null') as Left | null;
+  } catch {
+    return null;
+  }
 }
 
 function answer<T>(request: IDBRequest<T>): Promise<T> {
@@ -278,6 +335,8 @@ async function store(writes: ReadonlyMap<string, Write>): Promise<boolean> {
   });
   try {
     const rows = transaction.objectStore(STORE);
+    taken = (taken ?? 0) + 1;
+    rows.put(String(taken), TAKEN);
     let size = 0;
     for (const { key, value } of writes.values()) {
       if (value === null) {
@@ -288,8 +347,9 @@ async function store(writes: ReadonlyMap<string, Write>): Promise<boolean> {
       rows.put(text, key);
       size += text.length;
     }
-    // Without it the rows are lost if the page closes before the last of them is answered.
-    transaction.commit();
+    // Without it the rows are lost if the page closes before the last of them is answered. WebKit
+    // then keeps the database shut for every page that follows.
+    if (!isWebKit()) transaction.commit();
     largeUnderWay = size > LARGE_TRANSACTION;
   } catch {
     transaction.abort();
@@ -313,4 +373,8 @@ function keepForLater(sent: ReadonlyMap<string, Write>): void {
   }
   for (const notice of notices) notice?.();
   if (database) retryTimer = setTimeout(send, RETRY_MS);
+}
+
+function isWebKit(): boolean {
+  return /AppleWebKit(?!.*Chrome)/.test(globalThis.navigator?.userAgent);
 }

@@ -31,7 +31,9 @@ export function openTextMessage(number: string, text: string): void {
 }
 
 export function isApplePhone(): boolean {
-  return /iPhone|iPad|iPod/.test(navigator.userAgent);
+  // iPads call themselves Macs, which have no touch screens.
+  const isTablet = /Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 1;
+  return isTablet || /iPhone|iPad|iPod/.test(navigator.userAgent);
 }
 
 /** Opens a page outside the app: on phones in a tab of its own over the app. */

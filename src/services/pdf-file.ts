@@ -1,6 +1,7 @@
 /** Finished PDFs on their way to the person: to look at, or to keep. */
-import { type Markup, markup } from '#core/markup';
+import { markup } from '#core/markup';
 import { download } from '#platform/download';
+import { isApplePhone } from '#platform/outside-links';
 import { openOnPhone, type PhoneFile, shareFromPhone } from '#platform/phone-files';
 import { toastAction } from '#ui/message-bar';
 import type { jsPDF } from 'jspdf';
@@ -24,15 +25,19 @@ export function phoneFileOf({ pdf, name, title }: PdfFile, dialogTitle: string):
 /** Shows a PDF: in a phone's own viewer, else in a window of its own. */
 export async function openPdf(file: PdfFile): Promise<void> {
   if (await openOnPhone(phoneFileOf(file, 'View PDF'))) return;
-  if (!navigator.pdfViewerEnabled) {
-    download(fileOf(file));
-    return;
-  }
-  // The window reads them again when it's reloaded or saved, so the addresses are never given up.
-  const page = viewerPage(file.name, URL.createObjectURL(fileOf(file)));
-  const address = URL.createObjectURL(new Blob([page.text], { type: 'text/html' }));
+  // Inside a page iPhones show only the first page of a PDF.
+  if (isApplePhone()) openWindow(fileOf(file));
+  else if (navigator.pdfViewerEnabled) openWindow(viewerPage(file));
+  else download(fileOf(file));
+}
+
+/** Shows a document in a window of its own. */
+export function openWindow(content: Blob): void {
+  // The window reads it again when it's reloaded or saved, so the address is never given up.
+  const address = URL.createObjectURL(content);
+  const open = () => window.open(address);
   // A browser stops a window that opens too long after the press: then another press opens it.
-  if (!window.open(address)) toastAction('Your PDF is ready', 'Open', () => window.open(address));
+  if (!open()) toastAction('Your PDF is ready', 'Open', open, { stays: true });
 }
 
 /** Saves a PDF as a download; a phone offers it to its other apps. */
@@ -68,8 +73,10 @@ function fileOf({ pdf, name }: PdfFile): File {
  * The browser's viewer under a bar of ours. By itself it saves a PDF under its made-up address, so its
  * own bar is left out.
  */
-function viewerPage(name: string, address: string): Markup {
-  return markup`<!doctype html>
+function viewerPage(file: PdfFile): Blob {
+  const { name } = file;
+  const address = URL.createObjectURL(fileOf(file));
+  const page = markup`<!doctype html>
 <html lang="en-AU">
 <meta charset="utf-8">
 <title>${name}</title>
@@ -82,4 +89,5 @@ embed { flex: 1; width: 100%; min-height: 0; }
 <header>${name}<a href="${address}" download="${name}">Save</a></header>
 <embed src="${address}#toolbar=0" type="application/pdf">
 </html>`;
+  return new Blob([page.text], { type: 'text/html' });
 }

@@ -13,22 +13,38 @@ export function toast(message: string): void {
   display(message, nothing, 2000);
 }
 
-/** The message bar with one action button, for 6 seconds. */
-export function toastAction(message: string, label: string, action: () => void): void {
+/**
+ * The message bar with one action button, for 6 seconds. One that `stays` goes when it's pressed or
+ * another message comes.
+ */
+export function toastAction(
+  message: string,
+  label: string,
+  action: () => void,
+  { stays = false } = {},
+): void {
   const press = (event: Event) => {
     event.stopPropagation();
     hide();
     action();
   };
-  display(message, html`<button type="button" @click=${press}>${label}</button>`, 6000);
+  display(
+    message,
+    html`<button type="button" @click=${press}>${label}</button>`,
+    stays ? null : 6000,
+  );
 }
 
-function display(message: string, button: TemplateResult | typeof nothing, time: number): void {
+function display(
+  message: string,
+  button: TemplateResult | typeof nothing,
+  time: number | null,
+): void {
   paint('toast', html`<span>${message}</span>${button}`);
   element('toast').classList.add('show');
   placeMessageBar();
   clearTimeout(toastT);
-  toastT = setTimeout(hide, time);
+  if (time) toastT = setTimeout(hide, time);
 }
 
 const APART_PX = 12;

@@ -155,6 +155,47 @@ export function iconButton(
   </button>`;
 }
 
+interface DateButtonParts {
+  id: string;
+  /** What it's for, to those who don't see it. */
+  name: string;
+  face: Paintable;
+  look?: string;
+  /** The day that its dates open on, when it isn't today. */
+  preset?: () => string;
+  pick: (day: string) => void;
+}
+
+/**
+ * A button that asks for a day. The date field lies over it, unseen: iPhones open their dates only
+ * for a press on the field itself.
+ */
+export function dateButton({
+  id,
+  name,
+  face,
+  look,
+  preset,
+  pick,
+}: DateButtonParts): TemplateResult {
+  const fieldOf = (event: Event) => event.currentTarget as HTMLInputElement;
+  // Empty, it opens on today all the same, and choosing today counts as a change.
+  const prepare = (event: Event) => (fieldOf(event).value = preset?.() ?? '');
+  const open = (event: Event) => fieldOf(event).showPicker();
+  return html`<span class="btn quiet date-button ${look ?? ''}" title=${name}>
+    ${face}
+    <input
+      type="date"
+      id=${id}
+      aria-label=${name}
+      @pointerdown=${prepare}
+      @click=${open}
+      @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && open(event)}
+      @change=${(event: Event) => pick(fieldOf(event).value)}
+    />
+  </span>`;
+}
+
 /** What stands in place of an empty list: what it will hold, and the way to the first entry. */
 export function emptyState(
   icon: IconName,

@@ -41,10 +41,17 @@ export function coachLayers(): TemplateResult {
   const inside = (event: Event) => event.stopPropagation();
   const onKey = (event: KeyboardEvent) => {
     if (event.key === 'Escape') coachDismiss();
-    // Its button is all that can be reached while a hint lies over the page.
-    if (event.key === 'Tab') event.preventDefault();
+    // Its button is all that can be reached while a hint lies over the page, which stands still.
+    if (/^(Tab|Arrow|Page|Home|End)/.test(event.key)) event.preventDefault();
   };
-  return html`<div id="coach-overlay" hidden @click=${coachDismiss} @keydown=${onKey}>
+  const stay = (event: Event) => event.preventDefault();
+  return html`<div
+      id="coach-overlay"
+      hidden
+      @click=${coachDismiss}
+      @keydown=${onKey}
+      @wheel=${stay}
+    >
       <div
         class="coach-card"
         role="dialog"
@@ -56,7 +63,7 @@ export function coachLayers(): TemplateResult {
         <button type="button" class="btn gold wide" id="coach-btn" @click=${coachDismiss}></button>
       </div>
     </div>
-    <div id="coach-anchor" hidden @click=${coachDismiss} @keydown=${onKey}>
+    <div id="coach-anchor" hidden @click=${coachDismiss} @keydown=${onKey} @wheel=${stay}>
       <div id="coach-anchor-ring"></div>
       <div
         id="coach-anchor-bubble"
@@ -193,12 +200,13 @@ function place(target: HTMLElement, fullWidth: boolean): void {
   bubble.style.top = `${bubbleTop(at, height)}px`;
 }
 
-/** Below the element, else above it, else in the middle of the window. */
+/** Below the element, else above it, else in the middle; in the window wherever the element goes. */
 function bubbleTop({ top, bottom }: DOMRect, height: number): number {
+  const last = innerHeight - EDGE_PX - height;
   const below = bottom + APART_PX;
-  if (below + height <= innerHeight - EDGE_PX) return below;
+  if (below <= last) return Math.max(EDGE_PX, below);
   const above = top - APART_PX - height;
-  return above >= EDGE_PX ? above : Math.max(EDGE_PX, (innerHeight - height) / 2);
+  return above >= EDGE_PX ? Math.min(above, last) : Math.max(EDGE_PX, (innerHeight - height) / 2);
 }
 
 function open(layer: string, hint: NonNullable<typeof shown>): void {

@@ -5,6 +5,7 @@ import { viewPhoto } from '#features/photos/photo-viewer';
 import { SETTINGS } from '#platform/build-settings';
 import { openExternalUrl } from '#platform/outside-links';
 import { openOnPhone } from '#platform/phone-files';
+import { openWindow } from '#services/pdf-file';
 import { toast } from '#ui/message-bar';
 
 export function openReceipt(expenseId: string): void {
@@ -46,10 +47,9 @@ async function openLocalPdf(dataUrl: string): Promise<void> {
   const file = { name: 'receipt.pdf', title, dialogTitle: title, base64: () => base64 };
   try {
     if (await openOnPhone(file)) return;
-    // Browsers refuse to open data addresses. The window may be reloaded, so this one stays.
+    // Browsers refuse to open data addresses.
     const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
-    const address = URL.createObjectURL(new Blob([bytes], { type: 'application/pdf' }));
-    if (!window.open(address)) throw new Error('The window was stopped');
+    openWindow(new Blob([bytes], { type: 'application/pdf' }));
   } catch {
     toast('PDF saved — opens once uploaded');
   }

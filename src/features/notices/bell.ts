@@ -126,7 +126,7 @@ export function updateNotif(): void {
 export function showBellCount(count: number): void {
   const badge = element('notif');
   badge.hidden = count === 0;
-  badge.textContent = count > 9 ? '9+' : String(count);
+  badge.textContent = count > 9 ? '9+' : String(count || '');
 }
 
 export function openNotifs(): void {

@@ -6,10 +6,11 @@ import { scheduleNotifSync } from '#features/notices/reminder-sync';
 import { railRenderBanner } from '#features/rail/work-order-banner';
 import { renderTodoBadge } from '#features/todos/todo-list';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
+import { dateButton } from '#ui/parts';
 import { pastJobsScreen } from './past-jobs';
 import { shortDay } from './timeline-days';
 import { timelineList } from './timeline-list';
-import { jumpToDate, openSchedDate, scrollToToday } from './timeline-scroll';
+import { jumpToDate, scrollToToday } from './timeline-scroll';
 import { renderNeedsInvoicing, renderQuotePending, workSections } from './work-cards';
 
 const SCROLL_DELAY_MS = 60;
@@ -26,14 +27,13 @@ export function scheduleTab(): TemplateResult {
   return html`
     <div class="section-head">
       <h1>Schedule</h1>
-      <button type="button" class="btn quiet small" id="tl-date" @click=${openSchedDate}></button>
-      <input
-        type="date"
-        id="tl-chooser"
-        tabindex="-1"
-        aria-hidden="true"
-        @change=${(event: Event) => jumpToDate((event.target as HTMLInputElement).value)}
-      />
+      ${dateButton({
+        id: 'tl-chooser',
+        name: 'Jump to a date',
+        face: html`<span id="tl-date"></span>`,
+        look: 'small',
+        pick: jumpToDate,
+      })}
     </div>
     <div id="rail-banner"></div>
     <div id="crew-exp-banner"></div>

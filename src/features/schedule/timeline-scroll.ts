@@ -1,7 +1,7 @@
 /** Moving along the timeline. */
 import { toast } from '#ui/message-bar';
 import { calmMotion } from '#ui/motion';
-import { control, element } from '#ui/paint';
+import { element } from '#ui/paint';
 import { renderWeek, timeline } from './schedule';
 import { tlDates } from './timeline-days';
 
@@ -18,13 +18,6 @@ export function goToday(): void {
   timeline._tlScrollPending = true;
   timeline._tlUserJump = true;
   renderWeek();
-}
-
-export function openSchedDate(): void {
-  const chooser = control('tl-chooser');
-  // Empty, it opens on today all the same, and choosing today counts as a change.
-  chooser.value = '';
-  chooser.showPicker();
 }
 
 /** Shows the first job or trip on or after a day, else the last one before it. */

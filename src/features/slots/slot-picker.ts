@@ -11,7 +11,7 @@ import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
 import { calmMotion } from '#ui/motion';
 import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
-import { emptyState, iconButton, screen } from '#ui/parts';
+import { dateButton, emptyState, screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
 import { closedDay, type DayActions, type DaySearch, openDay, slotDay } from './slot-day';
 import { slotIsWorkDay, workingWindow } from './slot-hours';
@@ -74,14 +74,14 @@ export function slotPickerScreen(): TemplateResult {
     id: 'm-slotpick',
     title: '',
     onClosed: () => (_slotCtx = null),
-    actions: html`${iconButton('cal', 'Jump to a date', slotJumpPicker)}
-      <input
-        type="date"
-        id="slot-chooser"
-        tabindex="-1"
-        aria-hidden="true"
-        @change=${(event: Event) => slotJump((event.target as HTMLInputElement).value)}
-      />`,
+    actions: dateButton({
+      id: 'slot-chooser',
+      name: 'Jump to a date',
+      face: ICO.cal,
+      look: 'icon',
+      preset: () => _slotCtx?.curDate ?? '',
+      pick: slotJump,
+    }),
     body: html`<div id="slot-bar"></div>
       <div id="slot-list"></div>`,
   });
@@ -317,13 +317,6 @@ function slotOpenDay(date: string): void {
 
 function withDay(date: string): Set<string> {
   return new Set([...(_slotCtx?.openDays ?? []), date]);
-}
-
-function slotJumpPicker(): void {
-  const chooser = control('slot-chooser');
-  // Without a day it opens on today all the same, and choosing today counts as a change.
-  chooser.value = _slotCtx?.curDate ?? '';
-  chooser.showPicker();
 }
 
 export function slotJump(date: string): void {

@@ -61,7 +61,7 @@ export function renderTodoBadge(): void {
   button.classList.toggle('overdue', count > 0);
   const badge = element('todo-badge');
   badge.hidden = count === 0;
-  badge.textContent = String(count);
+  badge.textContent = String(count || '');
 }
 
 export function openTodos(): void {

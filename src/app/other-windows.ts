@@ -1,0 +1,57 @@
+/**
+ * Only the newest window of the app writes the device's storage, and the one before it gives way. While
+ * that one holds half-typed text, which would be lost, the new one waits for the person to say so.
+ */
+import { wait } from '#core/waits';
+import { askToUseHere } from './page-notes';
+
+/** The lock that a window holds for as long as somebody has text in a form there. */
+const HALF_TYPED = 'kestravon-half-typed';
+/** So long a page that has just been left or loaded anew may still seem to hold it. */
+const LEAVING_MS = 300;
+
+/** Ends when this window may open the storage. */
+export async function waitForOtherWindow(): Promise<void> {
+  if (!(await isHalfTyped())) return;
+  await wait(LEAVING_MS);
+  if (!(await isHalfTyped())) return;
+  await askToUseHere();
+  await navigator.locks.request(HALF_TYPED, { steal: true }, () => {});
+}
+
+async function isHalfTyped(): Promise<boolean> {
+  // Browsers have locks only for pages that came over a secure connection.
+  const locks = await navigator.locks?.query();
+  return !!locks?.held?.some(({ name }) => name === HALF_TYPED);
+}
+
+/** The fields that somebody has typed in since their form opened. What saves a form closes it. */
+const typedIn = new Set<HTMLInputElement | HTMLTextAreaElement>();
+let letGo: (() => void) | null = null;
+
+export function guardHalfTyped(): void {
+  if (!navigator.locks) return;
+  document.addEventListener('input', ({ target }) => {
+    const isText = target instanceof HTMLInputElement && target.type !== 'search';
+    if (isText || target instanceof HTMLTextAreaElement) typedIn.add(target);
+    followText();
+  });
+  const forget = ({ target }: Event) => {
+    for (const field of typedIn) if ((target as Element).contains(field)) typedIn.delete(field);
+    followText();
+  };
+  document.addEventListener('surface-closed', forget, { capture: true });
+}
+
+function followText(): void {
+  const holdsText = [...typedIn].some(
+    (field) => field.value !== '' && field.closest('.fs-screen, .mo') !== null,
+  );
+  if (holdsText === (letGo !== null)) return;
+  letGo?.();
+  letGo = null;
+  if (!holdsText) return;
+  const end = new Promise<void>((resolve) => (letGo = resolve));
+  // It fails when the next window takes the lock away.
+  navigator.locks.request(HALF_TYPED, () => end).catch(() => {});
+}
