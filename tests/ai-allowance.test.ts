@@ -44,7 +44,7 @@ test('whatever becomes of a request to the AI, the user is told, and can report 
     await expectMessage(page, message);
   };
 
-  await expectAnswer('Could not generate scope: No AI service is set up on this server. You can');
+  await expectAnswer('Could not generate scope: No AI service is set up. What works without one: ');
   const { port } = model.address() as AddressInfo;
   app.backend.settings.aiService = { address: `http://127.0.0.1:${port}`, key: 'secret' };
   reply = { error: { type: 'overloaded_error', message: 'Overloaded' } };

@@ -230,10 +230,11 @@ test('the next press fills in the distance of a trip that was logged without one
   await signUp(page, email);
   await saveElsewhere(app, page, email, 'settings', [HOME]);
   await saveElsewhere(app, page, email, 'jobs', [TAP]);
-  await context.setOffline(true);
+  // With signal the next pull would fill it in by itself.
+  await context.route('**/google-route', (route) => route.abort());
   await page.click('[data-id="tap"] .tl-km');
   await expectMessage(page, 'Trip saved without the km');
-  await context.setOffline(false);
+  await context.unroute('**/google-route');
   await page.click('[data-id="tap"] .tl-km');
   await expectMessage(page, 'km filled in (Home → 2 Bay St)');
 });

@@ -20,7 +20,7 @@ export async function aiProxy({ backend, caller, body }: FunctionCall): Promise<
   const isHelp = isHelpRequest(body);
   const sample = aiService ? undefined : isHelp ? sampleHelp(body) : readSample(body);
   if (!aiService && !sample) {
-    const error = `No AI service is set up. Papers that are read without one: ${backend.address}${TRY_PAGE}`;
+    const error = `No AI service is set up. What works without one: ${backend.address}${TRY_PAGE}`;
     throw new Refusal(503, { error });
   }
   if ((await addUsage(backend, person, 0)) >= aiMonthlyTokens) {
