@@ -29,7 +29,6 @@ const CREW_JOIN_TRIES = 2;
 const RETRY_MS = 1200;
 /** Somebody stands there and waits. */
 const ANSWER_LIMIT_MS = 20_000;
-const FOCUS_MS = 260;
 const WHY_LENGTH = 120;
 
 /** The code is as good as before. */
@@ -109,7 +108,7 @@ export function openCrewScanner(): void {
   offerRetry(false);
   warmRail(FUNCTION);
   openScreen('m-crewjoin');
-  setTimeout(focusCode, FOCUS_MS);
+  focusCode();
 }
 
 function say(message: Paintable): void {
@@ -121,7 +120,7 @@ function offerRetry(on: boolean): void {
 }
 
 function focusCode(): void {
-  control('crew-join-code').focus();
+  control('crew-join-code').focus({ preventScroll: true });
 }
 
 /** A code may be pasted out of a message: only its digits stay. */

@@ -6,8 +6,6 @@ import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { empPush, toastSent } from './phone-outbox';
 
-const FOCUS_MS = 120;
-
 let _empLineJob = '';
 
 export function phoneLineModal(): TemplateResult {
@@ -36,7 +34,7 @@ export function empOpenLine(jobId: string): void {
   control('emp-line-desc').value = '';
   control('emp-line-qty').value = '';
   openM('m-empline');
-  setTimeout(() => control('emp-line-desc').focus(), FOCUS_MS);
+  control('emp-line-desc').focus({ preventScroll: true });
 }
 
 function empSaveLine(): void {

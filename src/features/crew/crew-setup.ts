@@ -27,8 +27,6 @@ import {
   slotNumber,
 } from './crew-roster';
 
-const FOCUS_DELAY_MS = 260;
-
 /** The fields of a member and the controls that hold them. */
 const FIELDS = { name: 'crew-name', phone: 'crew-phone', vehicleId: 'crew-veh' } as const;
 
@@ -92,7 +90,7 @@ export function openCrewSetup(id: string, justJoined = false): void {
     html`${homeAddr ? detailRow('Starts from', homeAddr) : nothing}
     ${lastSeen ? detailRow('Last seen', _crewAgo(lastSeen)) : nothing}`,
   );
-  if (justJoined) setTimeout(() => control('crew-name').focus(), FOCUS_DELAY_MS);
+  if (justJoined) control('crew-name').focus({ preventScroll: true });
 }
 
 function syncCrewVehBtn(): void {

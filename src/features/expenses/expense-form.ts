@@ -28,8 +28,6 @@ const TEXTS = {
 
 export type ExpenseTexts = Record<keyof typeof TEXTS, string>;
 
-const FOCUS_DELAY_MS = 350;
-
 /** Whatever is saved on such a device would never leave it. */
 export function expensesDenied(): boolean {
   return supervisorFeatureDenied('Expenses and kilometres');
@@ -51,7 +49,7 @@ export function editExp(expenseId: string): void {
 export function addExpenseFor(kind: BilledTo['kind'], id: string): void {
   if (expensesDenied()) return;
   newExp({ billedTo: { kind, id } });
-  setTimeout(() => control(TEXTS.amount).focus(), FOCUS_DELAY_MS);
+  control(TEXTS.amount).focus({ preventScroll: true });
 }
 
 function openForm(title: string, shown: Partial<Expense>, opened: Expense | null): void {

@@ -40,7 +40,6 @@ const FUNCTION = 'help-report';
 const QUEUE_KEY = 'vlm_help_report_queue';
 const MOST_WAITING = 20;
 const SHORTEST_NOTE = 3;
-const FOCUS_DELAY_MS = 80;
 /** Nobody sees the queue being sent, but a hung request would hold the rest of it. */
 const ANSWER_LIMIT_MS = 20_000;
 /** The session has ended, or the service is too busy: later it may well take the report. */
@@ -79,7 +78,7 @@ export function helpOpenReport(kind: ReportKind = 'bug'): void {
   paint('help-report-title', TITLES[kind]);
   control('help-report-text').value = '';
   element('help-report-panel').hidden = false;
-  setTimeout(() => control('help-report-text').focus(), FOCUS_DELAY_MS);
+  control('help-report-text').focus({ preventScroll: true });
 }
 
 export function closeReport(): void {

@@ -22,7 +22,6 @@ import { helpRole } from './help-search';
 import { _helpNewInteraction } from './help-session';
 
 const SCREEN = 'm-help';
-const FOCUS_DELAY_MS = 220;
 
 const CATEGORIES = {
   jobs: 'Jobs',
@@ -125,7 +124,7 @@ export function openHelp(question = ''): void {
   _helpRenderPopular();
   openScreen(SCREEN);
   if (question) void helpAsk();
-  else setTimeout(() => control('help-question').focus(), FOCUS_DELAY_MS);
+  else control('help-question').focus({ preventScroll: true });
   void helpFlushReports();
 }
 

@@ -16,7 +16,6 @@ import {
 } from './message-form';
 
 const SCREEN = 'm-compose';
-const FOCUS_DELAY_MS = 250;
 
 const NEW_EMAIL: MessageForm = {
   id: 'cmp',
@@ -73,7 +72,7 @@ export function openCompose(
     `Your logo and business details are added automatically. ${repliesLine('to your own email address')}`,
   );
   openScreen(SCREEN);
-  if (!to) setTimeout(() => control('cmp-to').focus(), FOCUS_DELAY_MS);
+  if (!to) control('cmp-to').focus({ preventScroll: true });
 }
 
 /** Of a business with an address customers answer to that one, whoever of the team has written. */

@@ -19,8 +19,6 @@ import { fillTodoJobDD, openTodoJobPicker, syncTodoJobBtn } from './todo-link';
 /** The fields of a to-do and the controls that hold them. */
 const FIELDS = { text: 't-text', date: 't-date', time: 't-time', jobId: 't-job' } as const;
 
-const FOCUS_DELAY_MS = 220;
-
 /** The to-do that the form was opened on, and what its controls held then. */
 let _todoEditId: string | null = null;
 let openedWith: Partial<Record<keyof typeof FIELDS, string>> = {};
@@ -68,7 +66,7 @@ export function openTodoForm(todoId: string | null = null, presetLink = ''): voi
   syncTodoJobBtn();
   resetTodoWhen();
   openScreen('m-todo');
-  setTimeout(() => control(FIELDS.text).focus(), FOCUS_DELAY_MS);
+  control(FIELDS.text).focus({ preventScroll: true });
 }
 
 function saveTodo(): void {
