@@ -106,10 +106,24 @@ test('half-typed text keeps the next window waiting until somebody wants that on
   await second.click('.nb[data-s="clients"]');
   await second.waitForSelector('#s-clients >> text=Half typed');
 
-  // What is saved keeps nobody waiting,
+  // Who wants the first one again says so once, whatever is half typed in the second.
   await press(second, '#s-clients', '+ New');
-  await second.fill('#c-name', 'Saved');
-  await press(second, '#m-client', 'Save Customer');
+  await second.fill('#c-name', 'Given up');
+  await page.click('text=Use it here');
+  await page.waitForSelector('#s-week:visible');
+  // What is saved keeps nobody waiting,
+  await page.click('.nb[data-s="clients"]');
+  await press(page, '#s-clients', '+ New');
+  await page.fill('#c-name', 'Saved');
+  await press(page, '#m-client', 'Save Customer');
+  // nor does a field that the app has emptied, as it does with a message that has gone,
+  await press(page, '#s-clients', '+ New');
+  await page.fill('#c-name', 'Sent');
+  await page.evaluate(() => (document.querySelector<HTMLInputElement>('#c-name')!.value = ''));
+  const held = () => page.evaluate(async () => (await navigator.locks.query()).held?.length);
+  await expect.poll(held).toBe(0);
+  await second.reload();
+  await second.waitForSelector('#s-week:visible');
   await page.click('text=Use it here');
   await page.waitForSelector('#s-week:visible');
   // nor does a window wait for itself.

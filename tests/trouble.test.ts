@@ -99,7 +99,7 @@ test('a full device says so and stores what it owes as soon as there is room', a
 test('a device without room for a login says at the start why nobody is logged in', async () => {
   const { context, page } = await app.openDevice();
   await context.addInitScript(() => {
-    IDBObjectStore.prototype.put = () => {
+    IDBObjectStore.prototype.put = Storage.prototype.setItem = () => {
       throw new DOMException('', 'QuotaExceededError');
     };
   });

@@ -43,7 +43,7 @@ import type { ScreenId } from '#ui/screen-ids';
 import { screenHooks } from '#ui/screens';
 import { tabHooks } from '#ui/tabs';
 import { pullApplied, rowsArrived } from './after-pull';
-import { showTakenOver } from './page-notes';
+import { showTakenOver } from './other-windows';
 import { drawTab, repaintReaders, tabAllowed } from './views';
 
 const SAVED_ONLINE = 'Device storage full — saved to cloud only';
@@ -52,7 +52,7 @@ const SAVED_NOWHERE = 'Device storage full and no signal — keep Kestravon open
 export function fillHooks(): void {
   outsideHooks.closed = staysInDemo;
   storageHooks.full = () => toast(navigator.onLine ? SAVED_ONLINE : SAVED_NOWHERE);
-  storageHooks.takenOver = showTakenOver;
+  storageHooks.takenOver = () => void showTakenOver();
   sessionHooks.ended = showLogin;
   sessionHooks.renewed = followRole;
   sessionHooks.roleChanged = roleChanged;

@@ -3,20 +3,36 @@
  * that one holds half-typed text, which would be lost, the new one waits for the person to say so.
  */
 import { wait } from '#core/waits';
-import { askToUseHere } from './page-notes';
+import { setSession } from '#data/session';
+import { askToUseHere, removePageNote } from './page-notes';
 
 /** The lock that a window holds for as long as somebody has text in a form there. */
 const HALF_TYPED = 'kestravon-half-typed';
 /** So long a page that has just been left or loaded anew may still seem to hold it. */
 const LEAVING_MS = 300;
+/** No event tells that the app has emptied a field, such as that of a message that has gone. */
+const LOOK_AGAIN_MS = 2000;
 
 /** Ends when this window may open the storage. */
 export async function waitForOtherWindow(): Promise<void> {
   if (!(await isHalfTyped())) return;
   await wait(LEAVING_MS);
   if (!(await isHalfTyped())) return;
+  await untilWanted();
+  removePageNote();
+}
+
+/** Another window writes the storage now: this one must not send what it still remembers. */
+export async function showTakenOver(): Promise<void> {
+  setSession(null);
+  await untilWanted();
+  location.reload();
+}
+
+/** Ends when the person has said so, whatever is half typed elsewhere: nobody is asked twice. */
+async function untilWanted(): Promise<void> {
   await askToUseHere();
-  await navigator.locks.request(HALF_TYPED, { steal: true }, () => {});
+  await navigator.locks?.request(HALF_TYPED, { steal: true }, () => {});
 }
 
 async function isHalfTyped(): Promise<boolean> {
@@ -51,7 +67,9 @@ function followText(): void {
   letGo?.();
   letGo = null;
   if (!holdsText) return;
+  const looking = setInterval(followText, LOOK_AGAIN_MS);
   const end = new Promise<void>((resolve) => (letGo = resolve));
+  void end.then(() => clearInterval(looking));
   // It fails when the next window takes the lock away.
   navigator.locks.request(HALF_TYPED, () => end).catch(() => {});
 }

@@ -1,9 +1,5 @@
-import { setSession } from '#data/session';
 import { LEAF } from '#ui/icons';
 import { html, paint } from '#ui/paint';
-
-const OPEN_ELSEWHERE = 'Kestravon is open in another window.';
-const USE_HERE = 'Use it here';
 
 /** One line in place of the whole page, with the one way on: mostly to load it again. */
 function showPageNote(text: string, button: string, press = () => location.reload()): void {
@@ -29,19 +25,14 @@ export function showStartFailure(failure: unknown): void {
   showPageNote('Kestravon couldn’t start. Your data is still on this device.', 'Try again');
 }
 
-/** Another page writes the storage now: this one must not send what it still remembers. */
-export function showTakenOver(): void {
-  setSession(null);
-  showPageNote(OPEN_ELSEWHERE, USE_HERE);
-}
-
 /** Ends when the person wants this window rather than the other one. */
 export function askToUseHere(): Promise<void> {
   return new Promise((resolve) => {
-    showPageNote(OPEN_ELSEWHERE, USE_HERE, () => {
-      document.getElementById('page-note')?.remove();
-      document.getElementById('app')?.toggleAttribute('inert', false);
-      resolve();
-    });
+    showPageNote('Kestravon is open in another window.', 'Use it here', () => resolve());
   });
+}
+
+export function removePageNote(): void {
+  document.getElementById('page-note')?.remove();
+  document.getElementById('app')?.toggleAttribute('inert', false);
 }

@@ -33,6 +33,8 @@ export async function start(): Promise<void> {
     await Promise.race([openDevice(), giveUp()]);
     guardHalfTyped();
     addEventListener('pagehide', leaveUnsettled);
+    // Phones end a page that nobody sees without another word.
+    document.addEventListener('visibilitychange', leaveUnsettled);
     // Unsent changes exist nowhere else: the browser must not clear them when the disk runs low.
     guarded('lasting storage', () => navigator.storage?.persist());
     mountFrame();

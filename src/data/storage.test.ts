@@ -1,4 +1,4 @@
-import { IDBFactory, IDBKeyRange, IDBTransaction } from 'fake-indexeddb';
+import { forceCloseDatabase, IDBFactory, IDBKeyRange, IDBTransaction } from 'fake-indexeddb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 type Storage = typeof import('./storage');
@@ -109,6 +109,10 @@ test('a full device takes all writes of a turn or none, and gets them with a lat
   await page.writesSettled();
 
   const commit = fillDevice();
+  // Nor is there room beside the database.
+  vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
   const whenFull = vi.fn();
   page.writeRow('list', 1, () => 'new');
   page.writeRow('outbox', 'one', () => 'waits');
@@ -153,8 +157,22 @@ test('what was still being stored when the page went is there at the next start'
   const after = await openPage();
   await stands(after);
   expect(await after.writesSettled()).toBe(true);
-  await expect.poll(() => beside.size).toBe(0);
+  expect(beside.size).toBe(0);
   await stands(await openPage());
+});
+
+test('a session that a page left is gone after a logout', async () => {
+  const page = await openPage();
+  const commit = fillDevice();
+  page.writeText('session', 'secret');
+  page.leaveUnsettled();
+  const next = await openPage();
+  expect(next.readText('session')).toBe('secret');
+  await next.writesSettled();
+  commit.mockRestore();
+  next.removeKey('session');
+  await next.writesSettled();
+  expect(beside.size).toBe(0);
 });
 
 test('what a page left never comes back over what was stored later', async () => {
@@ -205,6 +223,70 @@ test('of two pages the newer one writes', async () => {
   await newer.writesSettled();
   const next = await openPage();
   expect([next.readText('a'), next.readText('b')]).toEqual(['older', 'newer']);
+});
+
+test('the newer page has what a full device didn’t take from the older one', async () => {
+  const older = await openPage();
+  const commit = fillDevice();
+  older.writeText('a', 'nowhere else');
+  await older.writesSettled();
+  const newer = await openPage();
+  expect(newer.readText('a')).toBe('nowhere else');
+  newer.writeText('a', 'later');
+  // It's no longer the older one's to leave.
+  older.leaveUnsettled();
+  commit.mockRestore();
+  await newer.writesSettled();
+  expect((await openPage()).readText('a')).toBe('later');
+});
+
+test('a page whose database the browser closes goes on, unless a newer one writes', async () => {
+  const opening = vi.spyOn(IDBFactory.prototype, 'open');
+  const closeLast = () => forceCloseDatabase(opening.mock.results.at(-1)?.value.result);
+  const page = await openPage();
+  closeLast();
+  page.writeText('a', 'after the loss');
+  await expect.poll(() => page.writesSettled()).toBe(true);
+
+  closeLast();
+  const newer = await openPage();
+  expect(newer.readText('a')).toBe('after the loss');
+  newer.writeText('a', 'newer');
+  await newer.writesSettled();
+  await expect.poll(() => page.storageHooks.takenOver).toHaveBeenCalledTimes(1);
+  page.writeText('a', 'late');
+  page.leaveUnsettled();
+  expect((await openPage()).readText('a')).toBe('newer');
+});
+
+test('a page that can’t open the database again leaves what it holds, unless a newer one has written', async () => {
+  const opening = vi.spyOn(IDBFactory.prototype, 'open');
+  const loseDatabase = async () => {
+    const opened = opening.mock.results.at(-1)?.value.result;
+    const refused = Object.assign(new EventTarget(), { error: new DOMException('', 'Unknown') });
+    opening.mockReturnValueOnce(refused as never);
+    forceCloseDatabase(opened);
+    await expect.poll(() => opening.mock.results.at(-1)?.value).toBe(refused);
+    refused.dispatchEvent(new Event('error'));
+  };
+  const page = await openPage();
+  await loseDatabase();
+  page.writeText('a', 'from memory');
+  page.leaveUnsettled();
+  const next = await openPage();
+  expect(next.readText('a')).toBe('from memory');
+  await next.writesSettled();
+
+  const commit = fillDevice();
+  next.writeText('a', 'old');
+  await next.writesSettled();
+  commit.mockRestore();
+  await loseDatabase();
+  const newest = await openPage();
+  newest.writeText('a', 'newest');
+  await newest.writesSettled();
+  next.leaveUnsettled();
+  expect((await openPage()).readText('a')).toBe('newest');
 });
 
 test('of pages opened at the same moment one writes', async () => {

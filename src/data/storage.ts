@@ -7,8 +7,10 @@
 
 const DATABASE = 'kestravon';
 const STORE = 'values';
-/** The key under which the device counts the transactions that it has taken. */
+/** The key of the number of the latest transaction that the device has taken. */
 const TAKEN = 'transactions';
+/** So far apart the pages begin to count: a page's numbers lie above those of all before it. */
+const PAGE_APART = 1_000_000;
 /** Where the browser keeps, beside the database, what a page leaves. */
 const LEFT = 'kestravon-left';
 const RETRY_MS = 30_000;
@@ -44,8 +46,10 @@ const unsettled = new Map<string, Write>();
 let setAside: Map<string, string> | null = null;
 
 let database: IDBDatabase | null = null;
-/** The number of the latest transaction; null until the device has been read. */
-let taken: number | null = null;
+/** The number of the latest transaction; 0 while the device has nothing that a change could go with. */
+let taken = 0;
+/** Whether there's something that a page has left. */
+let isLeft = false;
 /** Another page writes now: what this one still remembers counts no more. */
 export let takenOver = false;
 let sendWaits = false;
@@ -68,11 +72,10 @@ export const storageHooks = {
 export async function openStorage(): Promise<void> {
   try {
     const opened = await connect();
-    opened.addEventListener('versionchange', () => giveWay(opened));
-    opened.addEventListener('close', () => (database = null));
-    database = opened;
-    await readTexts(opened);
-    takeInLeft();
+    use(opened);
+    const stored = await readTexts(opened);
+    taken = opened.version * PAGE_APART;
+    takeInLeft(stored);
   } catch (failure) {
     database = null;
     console.warn('[STORAGE] not available, working from memory', failure);
@@ -108,17 +111,53 @@ function connect(version?: number): Promise<IDBDatabase> {
   });
 }
 
+function use(opened: IDBDatabase): void {
+  opened.addEventListener('versionchange', () => giveWay(opened));
+  opened.addEventListener('close', () => void openAgain(opened.version));
+  database = opened;
+}
+
 function giveWay(opened: IDBDatabase): void {
   largeUnderWay = false;
   send();
+  // It may not get there: the device may be full, or this page may close.
+  leaveUnsettled();
+  opened.close();
+  stopWriting();
+}
+
+function stopWriting(): void {
   takenOver = true;
   database = null;
-  opened.close();
   storageHooks.takenOver();
 }
 
-/** Numbers sort before texts, and texts before the pairs that rows are stored under. */
-async function readTexts(opened: IDBDatabase): Promise<void> {
+/**
+ * The browser itself has closed the database. Under the same version nobody else has written since.
+ * WebKit opens it only for the next page: until then this one works from memory.
+ */
+async function openAgain(version: number): Promise<void> {
+  database = null;
+  const request = indexedDB.open(DATABASE, version);
+  request.addEventListener('upgradeneeded', () => {
+    // The person has cleared it.
+    taken = 0;
+    request.transaction?.abort();
+  });
+  try {
+    use(await answer(request));
+    send();
+  } catch (failure) {
+    if (request.error?.name === 'VersionError') stopWriting();
+    else console.warn('[STORAGE] lost, working from memory', failure);
+  }
+}
+
+/**
+ * Answers the number of the latest transaction. Numbers sort before texts, and texts before the pairs
+ * that rows are stored under.
+ */
+async function readTexts(opened: IDBDatabase): Promise<number> {
   const store = opened.transaction(STORE).objectStore(STORE);
   const upToRows = IDBKeyRange.upperBound([], true);
   const [keys, contents] = await Promise.all([
@@ -126,14 +165,15 @@ async function readTexts(opened: IDBDatabase): Promise<void> {
     answer<(string | number[])[]>(store.getAll(upToRows)),
   ]);
   const pages = new Map<number, string>();
-  taken = 0;
+  let latest = 0;
   for (const [at, content] of contents.entries()) {
     const key = keys[at] as string | number;
-    if (key === TAKEN) taken = Number(content);
+    if (key === TAKEN) latest = Number(content);
     else if (typeof key === 'number') pages.set(key, String(content));
     else if (typeof content === 'string') texts.set(key, content);
     else takeOverPages(key, content, pages);
   }
+  return latest;
 }
 
 /** Older versions stored the pages of all lists under numbers, and each list as its pages' numbers. */
@@ -146,37 +186,40 @@ function takeOverPages(list: string, numbers: number[], pages: ReadonlyMap<numbe
 }
 
 /**
- * Writes down what the device hasn't confirmed. The page calls it as it goes: the browser may drop
- * what it was still storing. More than the few megabytes that there is room for is lost with it.
+ * Writes down what the device hasn't confirmed. The page calls it as it goes or is hidden: the browser
+ * may drop what it was still storing. More than the few megabytes that there is room for is lost with it.
  */
 export function leaveUnsettled(): void {
-  if (takenOver || taken === null || !unsettled.size) return;
+  if (takenOver || !taken || !unsettled.size) return;
   const writes = Array.from(unsettled.values(), ({ key, value }): Left['writes'][number] => [
     key,
     value === null ? null : textOf(value),
   ]);
   try {
     localStorage.setItem(LEFT, JSON.stringify({ taken, writes } satisfies Left));
+    isLeft = true;
   } catch (failure) {
     console.warn('[STORAGE] no room for what is still being stored', failure);
   }
 }
 
 /** Stores what the page before this one has left, unless the device has moved on since. */
-function takeInLeft(): void {
+function takeInLeft(stored: number): void {
   const left = readLeft();
   if (!left) return;
-  if (left.taken >= (taken ?? 0)) {
-    taken = left.taken;
-    for (const [key, text] of left.writes) {
-      if (typeof key === 'string' && text !== null) texts.set(key, text);
-      else if (typeof key === 'string') texts.delete(key);
-      write({ key, value: text });
-    }
+  isLeft = true;
+  if (left.taken < stored) return forgetLeft();
+  for (const [key, text] of left.writes) {
+    if (typeof key === 'string' && text !== null) texts.set(key, text);
+    else if (typeof key === 'string') texts.delete(key);
+    write({ key, value: text });
   }
-  void writesSettled().then((stored) => {
-    if (stored) localStorage.removeItem(LEFT);
-  });
+}
+
+/** It holds the session and customers' details, which a logout takes off the device. */
+function forgetLeft(): void {
+  if (isLeft) localStorage.removeItem(LEFT);
+  isLeft = false;
 }
 
 function readLeft(): Left | null {
@@ -335,7 +378,7 @@ async function store(writes: ReadonlyMap<string, Write>): Promise<boolean> {
   });
   try {
     const rows = transaction.objectStore(STORE);
-    taken = (taken ?? 0) + 1;
+    taken++;
     rows.put(String(taken), TAKEN);
     let size = 0;
     for (const { key, value } of writes.values()) {
@@ -361,6 +404,8 @@ function settle(sent: ReadonlyMap<string, Write>): void {
   for (const [name, write] of sent) {
     if (unsettled.get(name) === write) unsettled.delete(name);
   }
+  // What this page has left for the next one is that one's.
+  if (!unsettled.size && !takenOver) forgetLeft();
 }
 
 /** What could not be stored goes out again with the next write, or by itself after a while. */
