@@ -202,6 +202,13 @@ test('a message is tidied without losing a fact, and shows in its document’s d
   await expect
     .poll(() => stored<SentLogEntry>(app, 'sent', email))
     .toMatchObject([{ docType: 'message', jobId: 'j_1', cust: 'Sam O’Brien', status: 'sent' }]);
+
+  // It's a mail of its own: its card opens it, and has no PDF.
+  await page.click('.nb[data-s="inbox"]');
+  await page.click('#ib-chip-sent');
+  const card = page.locator('#ib-panel-sent .card');
+  await card.getByRole('button', { name: 'View email' }).waitFor();
+  expect(await card.getByRole('button', { name: 'View PDF' }).count()).toBe(0);
 });
 
 test('what was typed stays: refused, offline, and while another message is on its way', async () => {

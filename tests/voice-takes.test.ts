@@ -92,6 +92,8 @@ test('a lost connection says so, and the next take works', async () => {
   await status('heard you ✓');
   await page.click('#voice-mic-btn');
   await expectMessage(page, 'Whisper: no connection');
+  // The message goes; why it failed stays.
+  await status('no connection');
   await microphone.say(page, 'day-agenda');
   await page.waitForSelector('#voice-transcript:has-text("What’s on today")');
 });

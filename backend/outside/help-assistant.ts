@@ -40,8 +40,13 @@ export function helpMessage(body: Record<string, unknown>): object {
 export function sampleHelp(body: Record<string, unknown>): object {
   const { question, passages } = read(body);
   const [{ title, answer }] = passages as [Passage];
-  const known = new Set(telling(`${title} ${answer}`));
-  const isTold = telling(question).some((word) => known.has(word));
+  const [closest, ...others] = passages.map((passage) =>
+    telling(`${passage.title} ${passage.answer}`),
+  );
+  // A word that several passages have, like 'invoice', doesn't make one of them the answer.
+  const shared = new Set(others.flat());
+  const own = new Set(closest?.filter((word) => !shared.has(word)));
+  const isTold = telling(question).some((word) => own.has(word));
   const text = isTold
     ? `From the guide: ${answer}`
     : `The guide doesn’t tell. The closest that it has: “${title}”`;

@@ -17,11 +17,13 @@ export function isPdf({ type, name = '' }: { type: string; name?: string }): boo
   return type === PDF || /\.pdf$/i.test(name);
 }
 
-/** Fails for a file that is empty or can't be read. */
+/** Fails for a file that is empty, can't be read or is neither a picture nor a PDF. */
 export async function openFile(file: File): Promise<ScannedFile> {
   const address = await dataAddress(file).catch(() => '');
   const data = address.slice(address.indexOf(',') + 1);
-  if (!data) throw new Error('This file can’t be opened');
+  // Not every device says what a picture is.
+  const isPaper = isPdf(file) || !file.type || file.type.startsWith('image/');
+  if (!data || !isPaper) throw new Error('This file can’t be opened');
   return { data, type: isPdf(file) ? PDF : file.type || 'image/jpeg' };
 }
 

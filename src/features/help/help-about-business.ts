@@ -26,6 +26,7 @@ export const ABOUT_BUSINESS = [
         'find past records last year',
         'search by street or suburb',
         'cannot find old record',
+        'find a customers phone number',
       ],
       roles: LOGINS,
       answer:
@@ -195,7 +196,7 @@ export const ABOUT_BUSINESS = [
         'ten percent gst on quote',
         'gst 10% tax included',
         'remove gst from bill',
-        'charge gst to customer',
+        'put or charge gst',
         'accounting method cash or accruals',
       ],
       roles: FULL_ACCESS,

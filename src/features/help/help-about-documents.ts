@@ -100,7 +100,7 @@ export const ABOUT_DOCUMENTS = [
         'money before I start',
         'fifty percent deposit',
         'upfront payment for materials',
-        'take a deposit',
+        'put or take a deposit',
         'twenty thirty percent deposit',
       ],
       roles: LOGINS,

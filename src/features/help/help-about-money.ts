@@ -81,7 +81,7 @@ export const ABOUT_MONEY = [
       aliases: [
         'log kilometres',
         'record a drive',
-        'drove to the wholesaler',
+        'drove to wholesaler or tip',
         'put in my km',
         'add km for today',
         'forgot to log my driving',
@@ -230,7 +230,7 @@ export const ABOUT_MONEY = [
         'print logbook for tax',
         'logbook for tax office',
         'car log book pdf',
-        'vehicle logbook',
+        'how many km last year',
         'how far I drove',
       ],
       roles: FULL_ACCESS,

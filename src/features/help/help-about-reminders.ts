@@ -37,7 +37,7 @@ export const ABOUT_REMINDERS = [
       title: 'Where do I choose which notifications I receive?',
       aliases: [
         'turn off notifications',
-        'stop buzzing at night',
+        'stop dinging buzzing at night',
         'buzzes too much',
         'notification settings',
         'change what reminds me',

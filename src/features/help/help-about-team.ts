@@ -151,6 +151,7 @@ export const ABOUT_TEAM = [
         'broken phone for an employee',
         'guy lost his phone',
         'dropped phone got another',
+        'apprentice got a new phone',
       ],
       roles: FULL_ACCESS,
       answer:
@@ -184,7 +185,7 @@ export const ABOUT_TEAM = [
       id: 'TEAM-001',
       title: 'How do I invite office staff or a supervisor?',
       aliases: [
-        'give my wife a login',
+        'give wife or missus login',
         'add a supervisor',
         'partner or bookkeeper own login',
         'invite someone',
@@ -286,6 +287,7 @@ export const ABOUT_TEAM = [
         'payslips and timesheets',
         'staff pay rates',
         'do pays for my workers',
+        'weekly pay for my apprentice',
       ],
       roles: EVERYBODY,
       answer:

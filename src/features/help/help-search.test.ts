@@ -399,6 +399,18 @@ test.each([
   ['does it work without internet', 'ACC-005'],
   ['add up my hours on a job', 'JOB-011'],
   ['send my accountant a spreadsheet', 'FIN-003'],
+  ['how do i put gst on', 'SET-005'],
+  ['customer wants to pay half now half later', 'PAY-001'],
+  ['how many ks did i do last week', 'FIN-004'],
+  ['where do i find the customers fone number', 'NAV-002'],
+  ['i drove to the tip', 'KM-001'],
+  ['bloke wants a copy of his invoice again', 'DOC-014'],
+  ['make the quote into a bill', 'DOC-011'],
+  ['put a pic of the switchboard on the job', 'JOB-010'],
+  ['got a new ute', 'KM-006'],
+  ['me phone got nicked have i lost everything', 'ACC-003'],
+  ['send him the pdf', 'DOC-013'],
+  ['phone keeps dinging', 'REM-003'],
 ])('"%s" is answered by %s', (question, id) => {
   expect(helpSearch(helpSpelling(question), 'owner')[0]?.entry.id).toBe(id);
 });
@@ -447,6 +459,7 @@ test('one slip in a word is forgiven, and names stay names', () => {
     ['payyroll', 'payroll'],
     ['Dave owes Karen', 'dave owes karen'],
     ['close the books, I’m stuck', 'close the books i m stuck'],
+    ['a leaking tap, a spade and new paving', 'a leaking tap a spade and new paving'],
   ]) {
     expect(helpSpelling(typed!)).toBe(meant);
   }

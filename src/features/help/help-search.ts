@@ -28,13 +28,26 @@ const _HELP_STOP = new Set(
   ).split(' '),
 );
 
+/** Words that every sentence may hold, however few entries do: they hardly say what it's about. */
+const GRAMMAR = new Set(
+  (
+    'he him his she her they them their us you your who which there here be been was were am im ive ' +
+    'its have has had will not no dont wont cant but if so as by into about just still now then also ' +
+    'again well all any some more get gets got go goes going gone make need needs want wants let old ' +
+    'says said don hasn isn didn doesn t s m ve re ll d'
+  ).split(' '),
+);
+const GRAMMAR_WEIGHT = 0.8;
+
 /** Different words for one thing. */
 const FOLDS: readonly [words: RegExp, word: string][] = [
   [/\b(?:bills?)\b/g, 'invoice'],
   [/\b(?:prices?|estimates?)\b/g, 'quote'],
-  [/\b(?:payments?)\b/g, 'paid'],
+  [/\b(?:payments?|payed)\b/g, 'paid'],
   [/\b(?:regos?|registrations?)\b/g, 'rego'],
-  [/\b(?:kays?|kilometres?|kilometers?)\b/g, 'km'],
+  [/\b(?:kays?|ks|kms|kilometres?|kilometers?)\b/g, 'km'],
+  [/\b(?:fones?)\b/g, 'phone'],
+  [/\b(?:pics?|fotos?)\b/g, 'photos'],
 ];
 
 const EXACT_SCORE = 10;
@@ -107,9 +120,11 @@ function wordWeights(): ReadonlyMap<string, number> {
   for (const word of HELP_FAQS.flatMap((entry) => [...vocabularyOf(entry).words])) {
     entries.set(word, (entries.get(word) ?? 0) + 1);
   }
-  return new Map(
-    Array.from(entries, ([word, count]) => [word, Math.log(1 + HELP_FAQS.length / count)]),
-  );
+  const rarity = Array.from(entries, ([word, count]): [string, number] => [
+    word,
+    Math.log(1 + HELP_FAQS.length / count),
+  ]);
+  return new Map([...rarity, ...Array.from(GRAMMAR, (word) => [word, GRAMMAR_WEIGHT] as const)]);
 }
 
 /** The entries that have to do with a question, best first. */

@@ -89,7 +89,7 @@ function aboutLine(): string {
   }
   const doc = find('docs', about.docId);
   if (!doc) return '';
-  return `Attached to ${doc.number || 'the document'} — this email will show in its job diary.`;
+  return `Attached to ${doc.number || 'the document'} — this email will show in its diary.`;
 }
 
 async function sendCompose(): Promise<void> {

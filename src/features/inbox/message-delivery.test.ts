@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { hold, lists } from '#data/lists';
 import { buildDocDiary } from '#features/diary/diary-documents';
+import { buildJobDiary } from '#features/diary/job-diary';
 import { _openExternal } from '#platform/outside-links';
 import { type MailFailure, sendMail, tellUnsure } from '#services/mail';
 import { toast } from '#ui/message-bar';
@@ -40,12 +41,18 @@ test('a second message isn’t sent while the first is on its way, and says so',
   ]);
 });
 
-test('a message about an invoice without a job shows in the invoice’s diary', async () => {
-  hold('docs', [{ id: 'd_1', number: 'INV-7', type: 'invoice' }]);
-  vi.mocked(sendMail).mockResolvedValueOnce('');
-  await _cmpDeliver({ ...message, docId: 'd_1' });
-  expect(buildDocDiary('d_1').map(({ title }) => title)).toContain('Email — message');
-});
+test.each([undefined, 'j_1'])(
+  'a message about an invoice of the job %s shows in every diary of the invoice',
+  async (jobId) => {
+    hold('docs', [{ id: 'd_1', number: 'INV-7', type: 'invoice', jobId }]);
+    vi.mocked(sendMail).mockResolvedValueOnce('');
+    await _cmpDeliver({ ...message, jobId, docId: 'd_1' });
+    const diaries = [buildDocDiary('d_1'), ...(jobId ? [buildJobDiary(jobId)] : [])];
+    for (const diary of diaries) {
+      expect(diary.filter(({ title }) => title === 'Email — message')).toHaveLength(1);
+    }
+  },
+);
 
 test.each<[MailFailure, string, boolean]>([
   ['Send failed', 'failed', true],

@@ -66,8 +66,8 @@ function logged({ body, jobId, docId }: Message): Parameters<typeof logSentEmail
   const job = find('jobs', jobId);
   const about = job ?? doc;
   return {
-    // A document without a job has a diary of its own.
-    id: doc && !doc.jobId && !job ? doc.id : freshId('msg_'),
+    // In the document's diary it outlasts the job.
+    id: doc?.id ?? freshId('msg_'),
     type: 'message',
     jobId: jobId || doc?.jobId,
     customerId: about?.customerId,

@@ -44,7 +44,8 @@ function looksOf(entry: SentLogEntry): [hue: string, badge: string] {
 
 function sentCard(entry: SentLogEntry): TemplateResult {
   const { id, docId, to, subject, at, status } = entry;
-  const doc = find('docs', docId);
+  // A message about a document doesn't bring it.
+  const doc = isMessage(entry) ? undefined : find('docs', docId);
   const [hue, badge] = looksOf(entry);
   const open = () => (doc ? viewDoc(doc.id) : openEmailPreview(id));
   return html`<article class="card edge ${hue} inbox-order">

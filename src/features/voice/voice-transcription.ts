@@ -68,7 +68,8 @@ async function transcribe(samples: Float32Array, duration: number): Promise<void
       'ai',
       `voice-stt fail: ${reason} | sent=audio/wav | bytes~${Math.round((samples.length * 2) / 1024)}KB | dur=${duration}ms`,
     );
-    failTranscription(reason, 'Transcription failed — details in the toast', 'Whisper');
+    // It may name an address, and the message is gone before anybody has read that.
+    failTranscription(reason, `Transcription failed: ${reason || 'unknown error'}`, 'Whisper');
     return;
   }
   if (isOn()) handOn(words);
