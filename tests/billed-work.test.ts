@@ -159,3 +159,25 @@ test('each visit of a series that was agreed by quote costs what the quote says'
     expect((await sendAnyway(page, number)).html).toContain('One more step');
   }
 });
+
+test('a job stays invoiced when its invoice goes out while somebody deletes the draft', async () => {
+  const email = 'late@example.com';
+  const doneAt = new Date().toISOString();
+  const draft: Doc = { ...step, type: 'invoice', number: 'INV-001', status: 'draft' };
+  const invoice = { ...draft, pieces: [{ id: 'deck' }] };
+  const page = await openBusiness(email, [{ ...deck, status: 'invoiced', doneAt }], [invoice]);
+
+  await page.context().setOffline(true);
+  await storeRecords(app, email, 'docs', [{ ...invoice, status: 'sent', sentAt: doneAt }]);
+  await page.click('.nb[data-s="docs"]');
+  await page.click('#s-docs .card:has-text("INV-001")');
+  await press(page, '#docd-foot', 'Edit');
+  await press(page, '#m-doc', 'Delete');
+  await press(page, 'dialog', 'Delete');
+  await page.click('.nb[data-s="week"]');
+  await page.waitForSelector(NEEDS_INVOICE);
+
+  await page.context().setOffline(false);
+  await page.waitForSelector(NEEDS_INVOICE, { state: 'hidden' });
+  await expect.poll(() => stored<Job>(app, 'jobs', email)).toMatchObject([{ status: 'invoiced' }]);
+});

@@ -46,7 +46,7 @@ paint(
       <label for="far">Far</label><input type="checkbox" id="far" />`,
   })}
   ${screen({ id: 'm-second' as ScreenId, title: 'Second', body: 'Text' })}
-  ${modal({ id: 'm-one' as ModalId, title: 'One', body: 'Text', z: 400 })}
+  ${modal({ id: 'm-one' as ModalId, title: 'One', body: html`<div id="one">Text</div>`, z: 400 })}
   ${modal({ id: 'm-two' as ModalId, title: 'Two', body: 'Text', z: 420 })}`,
 );
 const options = {
@@ -68,6 +68,8 @@ const page = {
   toast,
   toastAction,
   show,
+  html,
+  paint,
   element,
   swipe,
   done,

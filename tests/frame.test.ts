@@ -176,6 +176,26 @@ test('the second half of a double click presses nothing that its first half brou
   }
 });
 
+test.each([
+  ['by its press', ['m-one']],
+  ['beneath another dialog', ['m-two', 'm-one']],
+])('Escape closes a dialog whose pressed button went %s', async (_when, open) => {
+  const tab = await framePage();
+  await tab.evaluate((isCovered) => {
+    const redraw = () => {
+      if (isCovered) page.openM('m-two');
+      page.paint('one', 'Done');
+    };
+    page.paint('one', page.html`<button @click=${redraw}>Add it</button>`);
+    page.openM('m-one');
+  }, open.length > 1);
+  await tab.click('#one button');
+  for (const id of open) {
+    await tab.keyboard.press('Escape');
+    await tab.waitForSelector(`#${id}`, { state: 'hidden' });
+  }
+});
+
 test('the page stays locked until the last of two modals closes', async () => {
   const tab = await framePage();
   const overflow = () => tab.evaluate(() => getComputedStyle(document.documentElement).overflow);

@@ -164,8 +164,11 @@ test('search opens what it finds, whatever part of it was typed', async () => {
     { id: 'j_2', type: 'Fence', customerName: 'Tom Okafor' },
   ]);
   await fetchNews(page);
-  await page.click('#tb-search');
-  await page.fill('#search-q', 'merbau anna');
+  // Typed in the same turn as the press.
+  await page.evaluate(() => {
+    document.querySelector<HTMLElement>('#tb-search')?.click();
+    document.execCommand('insertText', false, 'merbau anna');
+  });
   await page.click('#search-results .search-row:has-text("Anna Lund")');
   await page.waitForSelector('#m-jobd.open:has-text("Anna Lund")');
   expect(await page.isVisible('#m-search')).toBe(false);

@@ -1,8 +1,9 @@
-import type { BrowserContext, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Doc, Job, Trip } from '#core/types';
 import {
+  asPhoneApp,
   expectMessage,
   logIn,
   press,
@@ -64,35 +65,6 @@ async function logged(email: string): Promise<Trip[]> {
   return rows.map(({ payload }) => payload).sort((a, b) => odometer(a) - odometer(b));
 }
 
-/** Runs the page as in the phone's app, which alone asks for the odometer, early in the morning. */
-async function asPhoneApp(context: BrowserContext, page: Page): Promise<void> {
-  await page.setViewportSize({ width: 390, height: 844 });
-  await context.addInitScript(() => {
-    globalThis.phoneBridge = {
-      isNativePlatform: () => true,
-      getPlatform: () => 'android',
-      Plugins: {
-        LocalNotifications: {
-          createChannel: async () => {},
-          checkPermissions: async () => ({ display: 'granted' }),
-          requestPermissions: async () => ({ display: 'granted' }),
-          getPending: async () => [],
-          cancel: async () => {},
-          schedule: async () => {},
-          addListener: (_event, listener) => {
-            addEventListener('reminder', ({ detail }: CustomEventInit) =>
-              listener({ notification: { id: 1, extra: detail } }),
-            );
-            return { remove: () => {} };
-          },
-        },
-      },
-    };
-  });
-  await page.clock.install({ time: new Date(`${today}T06:00:00`) });
-  await page.reload();
-}
-
 async function swipe(page: Page, jobId: string): Promise<void> {
   const row = page.locator(`[data-id="${jobId}"] .tl-name`);
   // Clear of the message bar and the navigation.
@@ -120,7 +92,7 @@ test('a day as it is worked: booked, timed, swiped done, and its logbook writes 
   const yesterday = addDays(today, -1);
   const lastReading = { id: `v1:${yesterday}`, vid: 'v1', date: yesterday, start: 45_228 };
   await storeRecords(app, email, 'odometer', [lastReading]);
-  await asPhoneApp(context, page);
+  await asPhoneApp({ context, page });
   await page.fill('#odo-reading', '4523');
   await page.press('#odo-reading', 'Enter');
   await press(page, 'dialog.ask', 'Change it');
@@ -190,7 +162,7 @@ test('nobody is asked for the odometer once somebody else has read it', async ()
   const email = 'eve@example.com';
   const { context, page } = await app.openDevice();
   await signUp(page, email);
-  await asPhoneApp(context, page);
+  await asPhoneApp({ context, page });
   await page.waitForSelector('#odo-prompt');
   const reading = { id: `v1:${today}`, vid: 'v1', date: today, start: 45_230 };
   await saveElsewhere(app, page, email, 'odometer', [reading]);

@@ -5,6 +5,7 @@ import type { StoredRecord } from '#core/types';
 import { sampleWorkOrder } from './mail-files';
 import {
   addCustomer,
+  asPhoneApp,
   fetchNews,
   logIn,
   press,
@@ -26,6 +27,8 @@ beforeAll(async () => {
   await signUp((await app.openDevice()).page, OWNER);
   const place = { address: '12 Smith St, Bayside QLD', lat: -27.4, lng: 153.1, verified: true };
   const job = { type: 'Gutters', customerName: 'Jo Tran', status: 'confirmed', date: tomorrow };
+  const items = [{ desc: 'Downpipes', qty: '1', price: 500 }];
+  const invoice = { type: 'invoice', number: 'INV-900', status: 'sent', customerName: 'Jo', items };
   const trip = { scheduled: true, status: 'booked', date: tomorrow, to: 'Depot', km: 0 };
   const records: Record<string, StoredRecord[]> = {
     settings: [{ id: 'ops', timerEnabled: true } as StoredRecord],
@@ -33,6 +36,8 @@ beforeAll(async () => {
     km: ROLES.map((role) => ({ id: `t_${role}`, ...trip })),
     saved_addr: [{ id: 'a1', key: '12 smith st bayside qld', ...place } as StoredRecord],
     prods: [{ id: 'p1', desc: 'Callout fee', price: 95, qty: 1 } as StoredRecord],
+    crew: [{ id: 'ann/1', name: 'Kim' } as StoredRecord],
+    docs: [{ ...invoice, id: 'i1' }],
     subbies: [{ id: 's1', name: 'Harbour Electrical' } as StoredRecord],
     todos: [{ id: 'td1', text: 'Talk to Vic', jobId: 'j1', date: tomorrow } as StoredRecord],
     exp: [{}, ...ROLES.map(() => ({ _crewBy: 'ann/1' }))].map((crew, at) => {
@@ -65,6 +70,10 @@ const saved = (list: string) => async (page: Page) => {
 async function openJob(page: Page): Promise<void> {
   await tab('jobs')(page);
   await page.click('#s-jobs .card:has-text("Gutters")');
+}
+
+async function openSettings(page: Page): Promise<void> {
+  await page.click('#tb-settings');
 }
 
 async function openMenu(page: Page): Promise<void> {
@@ -118,6 +127,34 @@ const ACTIONS: Readonly<Record<string, Action>> = {
       await press(page, '#prod-list .card:has-text("Callout fee")', 'Add');
       await page.click('#p-done');
       await press(page, '#m-doc', 'Save & preview');
+    },
+  },
+  'a payment': {
+    saves: 'docs',
+    supervisor: true,
+    async way(page) {
+      await tab('docs')(page);
+      await page.click('#s-docs .card:has-text("INV-900")');
+    },
+    control: '#docd-foot >> text=Record payment',
+    async act(page) {
+      await press(page, '#docd-foot', 'Record payment');
+      await page.fill('#rp-amount', '20');
+      await press(page, '#m-recpay', 'Record ➤');
+    },
+  },
+  'a message to the crew': {
+    saves: 'crew',
+    supervisor: true,
+    async way(page) {
+      await tab('week')(page);
+      await page.click('#crew-today-bar button');
+    },
+    control: '#m-crewtoday >> text=Message',
+    async act(page) {
+      await press(page, '#m-crewtoday', 'Message Kim');
+      await page.fill('#crewmsg-in', 'Bring the long ladder');
+      await press(page, '#m-crewmsg', 'Send');
     },
   },
   'an e-mail': {
@@ -235,10 +272,22 @@ const ACTIONS: Readonly<Record<string, Action>> = {
     control: '#jobd-todos .todo-tick',
     act: (page) => page.click('#jobd-todos .todo-tick'),
   },
+  'a vehicle': {
+    saves: 'vehicles',
+    supervisor: false,
+    way: openSettings,
+    control: '#set-sections >> text=Business',
+    async act(page) {
+      await page.click('#set-sections .card:has(:text-is("Business"))');
+      await press(page, '#m-set-business', '+ Add vehicle');
+      await page.fill('#v-nickname', 'The ute');
+      await press(page, '#m-veh', 'Save vehicle');
+    },
+  },
   'the business’s settings': {
     saves: 'settings',
     supervisor: false,
-    way: (page) => page.click('#tb-settings'),
+    way: openSettings,
     control: '#set-sections >> text=Business',
     async act(page) {
       await page.click('#set-sections .card:has(:text-is("Business"))');
@@ -248,9 +297,11 @@ const ACTIONS: Readonly<Record<string, Action>> = {
   },
 };
 
+const emailOf = (role: string) => (role === 'owner' ? OWNER : `${role}@example.com`);
+
 /** Signs in on a new device, as a member of the owner's business or as the owner. */
 async function workAs(role: (typeof ROLES)[number]): Promise<[page: Page, person: string]> {
-  const email = role === 'owner' ? OWNER : `${role}@example.com`;
+  const email = emailOf(role);
   if (role !== 'owner') {
     await signUp((await app.openDevice()).page, email);
     await app.backend.database.query(
@@ -332,16 +383,34 @@ test.each(ROLES)('what the %s can save reaches the business', async (role) => {
     const isOffered = role !== 'supervisor' || supervisor;
     if (isOffered) {
       await page.waitForSelector(control);
+      const start = Date.now();
       await act(page);
+      const isTheirs = ({ _by, _u = 0 }: StoredRecord) => _by === person && _u >= start;
       await expect
-        .poll(async () => (await stored(app, saves)).map(({ _by }) => _by), { message: what })
-        .toContain(person);
+        .poll(async () => (await stored(app, saves)).some(isTheirs), { message: what })
+        .toBe(true);
     } else {
       expect(await page.isVisible(control), what).toBe(false);
     }
     await leaveScreens(page);
   }
   await expectNothingBehind(page);
+});
+
+test.each(ROLES)('whether the phone of the %s asks for the odometer', async (role) => {
+  const device = await app.openDevice();
+  const { page } = device;
+  await logIn(page, emailOf(role));
+  await page.waitForSelector('.tl-trip');
+  await asPhoneApp(device);
+  if (role !== 'supervisor') {
+    await page.waitForSelector('#odo-prompt');
+    return;
+  }
+  // Whoever is asked for it gets no directions before the answer.
+  await page.evaluate(() => (globalThis.open = () => window));
+  await page.locator('.tl-trip [aria-label="Navigate"]').first().click();
+  expect(await page.isVisible('#odo-prompt')).toBe(false);
 });
 
 test('what an earlier version let a supervisor change gives way to what the business has', async () => {

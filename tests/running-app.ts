@@ -7,6 +7,7 @@ import {
   type Request,
 } from 'playwright-core';
 import { expect } from 'vitest';
+import { todayStr } from '#core/days';
 import type { StoredRecord } from '#core/types';
 import { type BackendOptions, type RunningBackend, startBackend } from '../backend/server';
 import { startPhonePage } from '../phone/phone-page';
@@ -150,6 +151,35 @@ export async function stopTime(page: Page): Promise<void> {
   await page.clock.install();
   // It must lie ahead, however long the call takes.
   await page.clock.pauseAt(Date.now() + 600_000);
+}
+
+/** Runs the page as in the phone's app, which alone asks for the odometer, early in the morning. */
+export async function asPhoneApp({ context, page }: Device): Promise<void> {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await context.addInitScript(() => {
+    globalThis.phoneBridge = {
+      isNativePlatform: () => true,
+      getPlatform: () => 'android',
+      Plugins: {
+        LocalNotifications: {
+          createChannel: async () => {},
+          checkPermissions: async () => ({ display: 'granted' }),
+          requestPermissions: async () => ({ display: 'granted' }),
+          getPending: async () => [],
+          cancel: async () => {},
+          schedule: async () => {},
+          addListener: (_event, listener) => {
+            addEventListener('reminder', ({ detail }: CustomEventInit) =>
+              listener({ notification: { id: 1, extra: detail } }),
+            );
+            return { remove: () => {} };
+          },
+        },
+      },
+    };
+  });
+  await page.clock.install({ time: new Date(`${todayStr()}T06:00:00`) });
+  await page.reload();
 }
 
 /** Makes a customer by hand. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  billedLater,
   othersForSameWork,
   billedStatus,
   isOpen,
@@ -164,10 +165,10 @@ test('an invoice bills what is certain, with one kind of GST', () => {
   const other: Doc = { ...quote, id: 'x', gst: '0', createdAt: '2026' };
   const due = (change: Partial<Job>) => {
     const account = jobAccount({ ...job, lineItems: [line], ...change }, { docs: [quote, other] });
-    return nextToBill(account).map(({ id }) => id);
+    return [nextToBill(account), billedLater(account)].map((pieces) => pieces.map(({ id }) => id));
   };
-  expect(due({})).toEqual(['q', 'l']);
-  expect(due({ priceOnTop: true })).toEqual(['j', 'q', 'l']);
+  expect(due({})).toEqual([['q', 'l'], ['x']]);
+  expect(due({ priceOnTop: true })).toEqual([['j', 'q', 'l'], ['x']]);
 });
 
 test('ongoing work goes on after a progress payment', () => {

@@ -182,6 +182,12 @@ export function nextToBill({ pieces }: JobAccount): Piece[] {
   return forOneInvoice(pieces.filter(({ state }) => state === 'open'));
 }
 
+/** What is as certain, and waits for an invoice of its own. */
+export function billedLater(account: JobAccount): Piece[] {
+  const next = nextToBill(account);
+  return account.pieces.filter((piece) => piece.state === 'open' && !next.includes(piece));
+}
+
 /** A document has GST on all its lines or on none: what differs goes on an invoice of its own. */
 export function forOneInvoice(pieces: readonly Piece[]): Piece[] {
   const first = pieces.find(({ quote }) => quote)?.quote;

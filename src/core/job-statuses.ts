@@ -18,6 +18,11 @@ export function isClosed(job: WithStatus): boolean {
   return job.status === 'cancelled' || isFinished(job);
 }
 
+/** What a job becomes again whose invoice was deleted. */
+export function unbilledStatus({ doneAt }: Job): 'done' | 'confirmed' {
+  return doneAt ? 'done' : 'confirmed';
+}
+
 /** Whether a job still takes its time: billed before the work, it does until its last day is over. */
 export function keepsItsPlace(job: Job, today: string): boolean {
   const { status, doneAt, date, dateTo } = job;

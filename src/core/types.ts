@@ -239,8 +239,11 @@ export interface Job extends StoredRecord {
   readonly doneAt?: string;
   /** Extra work that is billed on top of the price. */
   readonly lineItems?: readonly LineItem[];
-  /** An invoice of it was deleted, and nobody has marked it billed since. */
-  readonly invoiceDeleted?: boolean;
+  /**
+   * An invoice of it was deleted, and nobody has marked it billed since: the invoice's id. Only true where
+   * that has come back, and from older versions.
+   */
+  readonly invoiceDeleted?: string | boolean;
   readonly photos?: readonly Photo[];
   /** The text of the e-mail that the job was made from. */
   readonly sourceEmail?: string;

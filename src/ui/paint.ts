@@ -30,7 +30,15 @@ export function paint(place: string | HTMLElement, content: Paintable): void {
     target.replaceChildren();
     painted.add(target);
   }
+  const focused = document.activeElement;
   render(content, target);
+  // A pressed button may be gone by its own press, and Escape only reaches what holds the focus.
+  if (focused?.isConnected === false) focusSurface(target.closest('.fs-screen, .mo'));
+}
+
+/** Gives a screen or dialog the keyboard: it scrolls at once, and its first step leads to the first field. */
+export function focusSurface(surface: Element | null | undefined): void {
+  surface?.querySelector<HTMLElement>('.fs-body, .mo-box')?.focus({ preventScroll: true });
 }
 
 /** The control of a form by id: an input, a select or a text area. */

@@ -1,6 +1,7 @@
 /** Full screens that stack over the tabs, and modal overlays. */
 import { guarded } from '#core/guard';
 import { placeMessageBar } from './message-bar';
+import { focusSurface } from './paint';
 import type { ModalId, ScreenId } from './screen-ids';
 
 /** Calls that go up: filled in src/app. */
@@ -56,8 +57,7 @@ export function openScreen(id: ScreenId): void {
   const floor = Number.parseInt(screen.dataset.zBase ?? '', 10) || 300;
   screen.style.zIndex = String(floor + _screenStack.length);
   markPage();
-  // The keyboard scrolls at once, and its first step leads to the first field.
-  body?.focus({ preventScroll: true });
+  focusSurface(screen);
   if (covered && covered !== screen) signal(covered, 'covered');
   signal(screen, 'opened');
 }
@@ -87,7 +87,7 @@ export function openM(id: ModalId): void {
   modal.hidden = false;
   modal.classList.add('open');
   markPage();
-  modal.querySelector<HTMLElement>('.mo-box')?.focus({ preventScroll: true });
+  focusSurface(modal);
   if (covered && covered !== modal) signal(covered, 'covered');
   signal(modal, 'opened');
 }
@@ -171,5 +171,7 @@ function returnFocus(id: string, surface: HTMLElement): void {
   // Somebody may have moved the focus on already.
   const now = document.activeElement;
   if (now && now !== document.body && !surface.contains(now)) return;
-  if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+  // What lies beneath may have been drawn again meanwhile, without the button that led here.
+  if (before?.isConnected === false) focusSurface(frontSurface());
+  else if (before instanceof HTMLElement) before.focus({ preventScroll: true });
 }

@@ -1,5 +1,8 @@
 /** The moments at which features explain themselves: each waits until its screen stands. */
+import { dashed } from '#core/text';
+import { maySave } from '#data/roles';
 import { canSwipe } from '#features/schedule/swipe-gesture';
+import { kmLogged } from '#features/travel/trips';
 import { IS_WEB_APP } from '#platform/browser-adapter';
 import { _screenStack } from '#ui/screens';
 import { coachAnchor, coachShow, coachWasSeen } from './coach-marks';
@@ -12,7 +15,8 @@ interface Hint {
   /** What it points at. */
   at: string;
   afterMs: number;
-  text: string;
+  /** Asked for where it depends on what the login may do: nobody is offered what they're refused. */
+  text: string | (() => string);
 }
 
 const HINTS = {
@@ -33,7 +37,11 @@ const HINTS = {
     // Not a job that is done already.
     at: '#tl-list .tlr[data-id]:not(.tl-trip):has(.tl-done)',
     afterMs: 320,
-    text: 'Swipe a job card to the right to mark it done — and the kilometres for that trip get logged for you automatically.',
+    text: () =>
+      dashed(
+        'Swipe a job card to the right to mark it done',
+        kmLogged() && 'and the kilometres for that trip get logged for you automatically',
+      ) + '.',
   },
   siteVisit: {
     id: 'd3_sitevisit',
@@ -57,7 +65,10 @@ const HINTS = {
     id: 'v1_voiceguide',
     at: '#voice-guide-btn',
     afterMs: 340,
-    text: 'New to voice? Tap here for the full list of what you can say — book jobs, quote, invoice, log trips, set reminders. Or just say “Hey Kestravon” and talk.',
+    text() {
+      const more = (kmLogged() ? ', log trips' : '') + (maySave('todos') ? ', set reminders' : '');
+      return `New to voice? Tap here for the full list of what you can say — book jobs, quote, invoice${more}. Or just say “Hey Kestravon” and talk.`;
+    },
   },
   assignee: {
     id: 'team_assign',
@@ -86,7 +97,7 @@ const HINTS = {
 } satisfies Record<string, Hint>;
 
 function soon({ id, at, afterMs, text }: Hint): void {
-  setTimeout(() => coachAnchor(id, at, text), afterMs);
+  setTimeout(() => coachAnchor(id, at, typeof text === 'string' ? text : text()), afterMs);
 }
 
 export function coachForTab(tab: string): void {

@@ -12,7 +12,7 @@ import { railCreds } from '#features/rail/rail-connections';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
-import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
+import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { editDoc } from './doc-editor';
@@ -25,7 +25,7 @@ import { missingDetails } from './missing-details';
 import { emailWithPDF } from './send-document';
 import { storeOffered } from './store-document';
 import { unclearNotices } from './unclear-questions';
-import { type UnclearWork, unclearWork } from './unclear-work';
+import { laterWork, unclearWork } from './unclear-work';
 
 export const autoInvoice = {
   /** Set by a voice dialogue that offers the next invoice itself. */
@@ -85,12 +85,11 @@ export function autoInvoiceModal(): TemplateResult {
 
 /** False without anything to bill or to decide. */
 function drawOffer(job: Job): boolean {
-  const unclear = unclearWork(job);
   _autoInvDoc = buildInvoiceFromJob(job);
-  if (!_autoInvDoc && !unclear.length) return false;
+  if (!_autoInvDoc && !unclearWork(job).length) return false;
   paint('ai-title', `Job Complete — ${_autoInvDoc ? 'Invoice Ready' : 'No Invoice Yet'}`);
   paint('ai-subtitle', [customerOf(job), streetOf(job.address)].filter(Boolean).join(' • '));
-  paint('ai-unclear', unclear.length ? questions(job.id, unclear) : nothing);
+  paint('ai-unclear', questions(job));
   element('ai-invoice').hidden = !_autoInvDoc;
   element('ai-edit-btn').hidden = element('ai-send-btn').hidden = !_autoInvDoc;
   if (_autoInvDoc) showInvoice(_autoInvDoc);
@@ -98,11 +97,11 @@ function drawOffer(job: Job): boolean {
 }
 
 /** What only a person can tell stays open, and is asked with each offer, until somebody has said it. */
-function questions(jobId: string, unclear: readonly UnclearWork[]): TemplateResult {
-  return unclearNotices(unclear, (answer) => {
+function questions(job: Job): TemplateResult {
+  return unclearNotices(unclearWork(job), laterWork(job), (answer) => {
     answer();
-    const job = find('jobs', jobId);
-    if (!job || !drawOffer(job)) closeM('m-autoinv');
+    const answered = find('jobs', job.id);
+    if (!answered || !drawOffer(answered)) closeM('m-autoinv');
   });
 }
 

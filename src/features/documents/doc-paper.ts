@@ -1,6 +1,14 @@
 /** A quote or invoice on the screen, laid out the way the customer sees it. */
 import { fmtShort } from '#core/days';
-import { depositOf, dueDay, issueDay, kindOf, owingOn, paymentsMade } from '#core/document-figures';
+import {
+  depositOf,
+  dueDay,
+  isPaidInvoice,
+  issueDay,
+  kindOf,
+  owingOn,
+  paymentsMade,
+} from '#core/document-figures';
 import { gstLabel, scopeOf, taxCode, unitPrice } from '#core/document-lines';
 import { docSubtotal, docTotal, dollars, lineTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
@@ -131,7 +139,7 @@ function totals(doc: Doc, isInvoice: boolean): TemplateResult {
   return html`<dl class="totals paper-totals">
     ${beforeTotal || nothing} ${row('Total', dollars(total), 'total')}
     ${
-      isInvoice && doc.status !== 'paid' && paid > 0
+      isInvoice && !isPaidInvoice(doc) && paid > 0
         ? row('Paid', `-${dollars(paid)}`, 'received')
         : nothing
     }

@@ -82,10 +82,20 @@ test('a document keeps the number that its customer was sent', () => {
 
 const SENT = Date.parse('2026-02-03T00:00:00Z');
 
+const deletedLate = {
+  doneAt: '2026-02-02T00:00:00Z',
+  invoiceDeleted: 'd_1',
+  _log: [status('done', SENT + 1)],
+};
+
 test.each<{ job: Partial<Job>; invoice?: Partial<Doc>; closes: boolean }>([
   { job: { status: 'done' }, closes: true },
   { job: { status: 'confirmed', _log: [status('confirmed', SENT - 1)] }, closes: true },
   { job: { status: 'confirmed', _log: [status('confirmed', SENT + 1)] }, closes: false },
+  // Somebody deleted it as a draft, and it came back.
+  { job: { status: 'done', ...deletedLate }, closes: true },
+  { job: { status: 'done', ...deletedLate, invoiceDeleted: 'd_2' }, closes: false },
+  { job: { status: 'confirmed', ...deletedLate }, closes: false },
   { job: { status: 'cancelled' }, closes: false },
   { job: { status: 'quote-pending' }, closes: false },
   { job: { status: 'paid' }, closes: false },
@@ -98,6 +108,15 @@ test.each<{ job: Partial<Job>; invoice?: Partial<Doc>; closes: boolean }>([
   hold('docs', [{ ...sent, items, ...invoice }]);
   expect(repairSentInvoiceJobStates()).toBe(closes ? 1 : 0);
   expect(lists.jobs[0]!.status).toBe(closes ? 'invoiced' : job.status);
+});
+
+test('a job that is opened again after its deleted invoice came back stays open', () => {
+  const job: Job = { id: 'j_1', price: 100, status: 'done', ...deletedLate };
+  hold('jobs', [job]);
+  hold('docs', [{ ...doc('d_1', 'INV-001', 'sent'), jobId: 'j_1', sentAt: job.doneAt! }]);
+  expect(repairSentInvoiceJobStates()).toBe(1);
+  hold('jobs', [{ ...lists.jobs[0]!, status: 'done' }]);
+  expect(repairSentInvoiceJobStates()).toBe(0);
 });
 
 const payment = (id: string, amount: number, hour: number, method = 'other') => ({

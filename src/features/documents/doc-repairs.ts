@@ -5,6 +5,7 @@
 import { SETTLEMENT, standingPayments } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { billedStatus } from '#core/job-account';
+import { unbilledStatus } from '#core/job-statuses';
 import { docTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import { grouped } from '#core/records';
@@ -140,24 +141,36 @@ function takeOffMissed(docId: string, settlement: Payment): void {
 /** Closes the jobs that stayed open although all of them has been billed; answers how many. */
 export function repairSentInvoiceJobStates(): number {
   const jobs = new Map(lists.jobs.map((job) => [job.id, job]));
-  const closed = new Set<string>();
+  const closed = new Map<string, Job>();
   for (const doc of lists.docs) {
     const job = jobs.get(doc.jobId ?? '');
-    if (job && doc.type === 'invoice' && doc.status === 'sent' && missedInvoice(job, doc)) {
-      closed.add(job.id);
+    if (job && doc.type === 'invoice' && (missedInvoice(job, doc) || hasComeBack(job, doc))) {
+      closed.set(job.id, job);
     }
   }
-  if (!closed.size) return 0;
-  for (const id of closed) {
-    amend('jobs', id, { status: 'invoiced' });
+  for (const [id, job] of closed) {
+    const status = billedStatus(job, accountOf(job));
+    // Whoever opens the job again from now on means it.
+    amend('jobs', id, { status, ...(job.invoiceDeleted && { invoiceDeleted: true }) });
     guarded('job to its crew member', () => crewSyncJobById(id));
     guarded('next job of the series', () => advanceSeries(id));
   }
   return closed.size;
 }
 
+/**
+ * Whoever deletes an invoice that has gone out by then gets it back, and has opened its job without
+ * meaning to.
+ */
+function hasComeBack(job: Job, invoice: Doc): boolean {
+  const isOpenByDelete = job.invoiceDeleted === invoice.id && job.status === unbilledStatus(job);
+  const isOut = invoice.status === 'sent' || invoice.status === 'paid';
+  return isOut && isOpenByDelete && !!billedStatus(job, accountOf(job));
+}
+
 /** Whoever opens a job again, or puts it on hold, after its invoice went out means it. */
 function missedInvoice(job: Job, invoice: Doc): boolean {
+  if (invoice.status !== 'sent') return false;
   if (!['pending', 'confirmed', 'done'].includes(job.status ?? 'pending')) return false;
   if (!billedStatus(job, accountOf(job))) return false;
   const changed = job._log?.findLast(({ a, f }) => a === 'set-status' || f === 'status');

@@ -210,5 +210,5 @@ function freeWork({ id, jobId }: Doc): void {
   for (const quote of lists.docs.filter(({ invoicedId }) => invoicedId === id)) {
     change('docs', quote.id, { invoicedId: '' });
   }
-  guarded('job without its invoice', () => billAgain(jobId));
+  guarded('job without its invoice', () => billAgain(jobId, id));
 }

@@ -1,5 +1,5 @@
 /** The screen on which the owner reads one quote or invoice and acts on it. */
-import { balanceDue } from '#core/document-figures';
+import { balanceDue, isPaidInvoice } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { docTotal, dollars, shownTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
@@ -89,7 +89,7 @@ function overpaid(doc: Doc): Paintable {
 
 function partPaid(doc: Doc): Paintable {
   const paid = toNumber(doc.amountPaid);
-  if (doc.type !== 'invoice' || doc.status === 'paid' || paid <= 0) return nothing;
+  if (doc.type !== 'invoice' || isPaidInvoice(doc) || paid <= 0) return nothing;
   const total = docTotal(doc);
   return html`<p class="notice green">
     Paid ${dollars(paid)} of ${dollars(total)} · Balance ${dollars(balanceDue(doc))}

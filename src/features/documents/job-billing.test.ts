@@ -50,7 +50,7 @@ test('a deleted invoice frees its work, whether or not it was paid', () => {
   hold('docs', []);
   for (const status of ['invoiced', 'paid'] as const) {
     hold('jobs', [{ id: 'j', price: 250, status, doneAt: '2026-02-03T05:00:00Z' }]);
-    billAgain('j');
+    billAgain('j', 'i');
     expect(lists.jobs[0]?.status).toBe('done');
   }
 });

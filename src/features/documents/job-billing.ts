@@ -1,5 +1,6 @@
 /** What a job becomes by its invoices. */
 import { billedStatus, othersForSameWork } from '#core/job-account';
+import { unbilledStatus } from '#core/job-statuses';
 import type { Doc } from '#core/types';
 import { settled } from '#core/waits';
 import { accountOf } from '#data/job-accounts';
@@ -24,10 +25,10 @@ export function endBilledJob(jobId: string | null | undefined): void {
 }
 
 /** A deleted invoice frees its work: the job asks for it again. */
-export function billAgain(jobId: string | null | undefined): void {
-  const job = change('jobs', jobId, { invoiceDeleted: true });
+export function billAgain(jobId: string | null | undefined, invoiceId: string): void {
+  const job = change('jobs', jobId, { invoiceDeleted: invoiceId });
   if (job?.status !== 'invoiced' && job?.status !== 'paid') return;
-  const status = billedStatus(job, accountOf(job)) ?? (job.doneAt ? 'done' : 'confirmed');
+  const status = billedStatus(job, accountOf(job)) ?? unbilledStatus(job);
   if (status !== job.status) setJobStatus(job, status);
 }
 

@@ -3,11 +3,12 @@ import { html, repeat, type TemplateResult } from '#ui/paint';
 import { chargeToo, leaveOut, type UnclearWork } from './unclear-work';
 
 /**
- * Names what an invoice leaves out, with a button for each answer. `take` gives the answer, and draws
- * anew what follows from it.
+ * Names what an invoice leaves out, with a button for each answer, and beneath it what another invoice
+ * will bill. `take` gives the answer, and draws anew what follows from it.
  */
 export function unclearNotices(
   unclear: readonly UnclearWork[],
+  later: readonly string[],
   take: (answer: () => void) => void,
 ): TemplateResult {
   const notice = ({ jobId, id, text, amount, leaveOut: label }: UnclearWork) =>
@@ -21,5 +22,6 @@ export function unclearNotices(
       </button>
     </div>`;
   // Each has buttons of its own: the second half of a double click must not answer the next question.
-  return html`${repeat(unclear, ({ id }) => id, notice)}`;
+  return html`${repeat(unclear, ({ id }) => id, notice)}
+  ${later.map((text) => html`<p class="notice">${text}</p>`)}`;
 }

@@ -3,7 +3,7 @@ import type { Doc, Job } from '#core/types';
 import { hold } from '#data/lists';
 import { find } from '#data/records';
 import { buildInvoiceFromJob } from './invoice-from-job';
-import { chargeToo, leaveOut, unclearWork } from './unclear-work';
+import { chargeToo, laterWork, leaveOut, unclearWork } from './unclear-work';
 
 const first: Doc = {
   id: 'q',
@@ -43,3 +43,14 @@ test.each([
     expect(lines('q_job_n')).toEqual([next]);
   },
 );
+
+test('a quote with another GST is named as work for an invoice of its own', () => {
+  const job: Job = { id: 'q_job', status: 'done', customerName: 'Anna' };
+  hold('jobs', [job]);
+  hold('docs', [first, { ...later, gst: '0' }]);
+  expect(laterWork(job)).toEqual([]);
+  // From now on it comes first.
+  chargeToo(job.id, 'q');
+  expect(buildInvoiceFromJob(job)?.items).toMatchObject(first.items!);
+  expect(laterWork(job)).toEqual(['QT-002 has no GST: it waits for an invoice of its own.']);
+});

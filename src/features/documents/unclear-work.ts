@@ -1,7 +1,8 @@
 /** What the records can't tell of a job's next invoice: somebody has to say whether it's charged. */
 import type { Expense, Job } from '#core/types';
 import { isClosed } from '#core/job-statuses';
-import { docTotal } from '#core/money';
+import { billedLater } from '#core/job-account';
+import { docTotal, hasGst } from '#core/money';
 import { logChanges } from '#data/change-log';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
@@ -38,6 +39,15 @@ export function unclearWork(job: Job): UnclearWork[] {
       leaveOut: 'Don’t charge it',
     })),
   ];
+}
+
+/** What the next invoice leaves for another one, in a sentence for each quote. */
+export function laterWork(job: Job): string[] {
+  return billedLater(accountOf(job)).flatMap(({ quote }) =>
+    quote
+      ? `${quote.number} has ${hasGst(quote) ? '' : 'no '}GST: it waits for an invoice of its own.`
+      : [],
+  );
 }
 
 function chargeOf({ amount, billedTo }: Expense): number {

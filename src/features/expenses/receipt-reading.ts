@@ -1,7 +1,7 @@
 /** What the AI is asked about a receipt, and what its answer says of the expense. */
 import { isDay } from '#core/days';
 import { toCents } from '#core/numbers';
-import { parseObject } from '#core/text';
+import { dashed, parseObject } from '#core/text';
 import type { Expense } from '#core/types';
 import {
   type AiBlock,
@@ -42,12 +42,12 @@ export function readReceipt(reply: AiReply): Partial<Expense> | null {
 
   const { vendor, item, ref, date, category, gst_included } = answer;
   const isKnown = [...categoriesByGroup().values()].flat().includes(String(category));
-  const note = [vendor, item, ref && `receipt #${String(ref)}`].filter(Boolean).join(' — ');
+  const [seller, bought, receipt] = [vendor, item, ref].map((text) => String(text || ''));
   return {
     amount: toCents(total).toFixed(2),
     ...(isDay(date) && { date }),
     category: isKnown ? String(category) : 'Other',
     gst: gst_included === false ? '0' : '10',
-    note,
+    note: dashed(seller, bought, receipt && `receipt #${receipt}`),
   };
 }

@@ -4,7 +4,7 @@ import { counted, fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { wrapupStats } from '#features/schedule/day-figures';
+import { attentionText, wrapupStats } from '#features/schedule/day-figures';
 import { byTime } from '#features/schedule/timeline-days';
 import { vehiclesOut } from '#features/travel/day-drives';
 import { isBooked, kmLogged, lacksKm, tripsOfDay } from '#features/travel/trips';
@@ -91,8 +91,7 @@ export function wrapUp(today: string): Reminder[] {
     notLogged && `${counted(notLogged, 'planned trip')} never logged`,
   ].filter(Boolean);
   if (!happened.length) return [];
-  const waiting =
-    quotesAttn && `${counted(quotesAttn, 'quote')} need${quotesAttn === 1 ? 's' : ''} attention`;
+  const waiting = quotesAttn && attentionText(quotesAttn);
   return [
     {
       key: `dailysummary${today}`,

@@ -1,6 +1,7 @@
 import { _localDay, todayStr } from '#core/days';
 import { docTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { counted } from '#core/text';
 import { lists } from '#data/lists';
 import { quotesNeedingAttention } from './work-lists';
 
@@ -30,4 +31,8 @@ export function wrapupStats(today = todayStr()): WrapupStats {
     km: Math.round(trips.reduce((sum, { totalKm, km }) => sum + toNumber(totalKm || km), 0)),
     quotesAttn: quotesNeedingAttention().length,
   };
+}
+
+export function attentionText(quotes: number): string {
+  return `${counted(quotes, 'quote')} ${quotes === 1 ? 'needs' : 'need'} attention`;
 }

@@ -5,7 +5,7 @@ import { ICO } from '#ui/icons';
 import { html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
-import { wrapupStats } from './day-figures';
+import { attentionText, wrapupStats } from './day-figures';
 
 export function wrapUpScreen(): TemplateResult {
   return screen({ id: 'm-wrapup', title: "Today's wrap-up", body: html`<div id="wrapup"></div>` });
@@ -37,9 +37,8 @@ function figure(amount: string, label: string, look = ''): TemplateResult {
 }
 
 function quotesCard(count: number): TemplateResult {
-  const needs = count === 1 ? 'quote needs' : 'quotes need';
   return html`<button type="button" class="card edge orange wrapup-quotes" @click=${wrapupGoQuotes}>
-    <span class="card-title">${count} ${needs} attention</span>
+    <span class="card-title">${attentionText(count)}</span>
     <span class="card-line">Sent, awaiting a response — tap to review</span>
     <span class="card-side">${ICO.next}</span>
   </button>`;

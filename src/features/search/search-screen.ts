@@ -22,7 +22,8 @@ import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { _sTokens, type Found, readForSearch, runSearch } from './search-index';
 
-const FOCUS_MS = 250;
+/** Until the screen has slid in. */
+const READ_MS = 250;
 const PAUSE_MS = 140;
 
 let pause: ReturnType<typeof setTimeout> | undefined;
@@ -64,10 +65,9 @@ export function openSearch(): void {
   openScreen('m-search');
   control('search-q').value = '';
   renderSearch();
-  setTimeout(() => {
-    control('search-q').focus();
-    void readForSearch();
-  }, FOCUS_MS);
+  // At once: whoever knows the way is typing already.
+  control('search-q').focus({ preventScroll: true });
+  setTimeout(() => void readForSearch(), READ_MS);
 }
 
 function searchInput(): void {

@@ -142,10 +142,8 @@ function _wrapTomorrowStr(day: string): string {
   const [reminder] = (maySee('todos') ? lists.todos : [])
     .filter((todo) => !todo.done && todo.date === next && todo.time)
     .sort((a, b) => byTime(a.time, b.time));
-  return [
+  return spaced(
     first && `Tomorrow, your first thing on the schedule is ${spokenItem(first, false)}.`,
     reminder && `You’ve got a reminder at ${_voiceSpokenClock(reminder.time)} to ${reminder.text}.`,
-  ]
-    .filter(Boolean)
-    .join(' ');
+  );
 }

@@ -1,6 +1,6 @@
 import { fmtDate } from '#core/days';
 import { docTotal, inCents } from '#core/money';
-import { dashed } from '#core/text';
+import { dashed, spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { _voiceSpokenDate, _voiceSpokenMoney } from './voice-times';
@@ -9,16 +9,15 @@ import { _voiceSpokenDate, _voiceSpokenMoney } from './voice-times';
 export function _voiceJobDesc(job: Job, spoken = false): string {
   const customer = customerOf(job);
   const day = (spoken && _voiceSpokenDate(job.date)) || fmtDate(job.date);
-  const parts = [job.type || 'job', customer && `for ${customer}`, day];
-  return parts.filter(Boolean).join(spoken ? ' ' : ' — ');
+  const joined = spoken ? spaced : dashed;
+  return joined(job.type || 'job', customer && `for ${customer}`, day);
 }
 
 /** The same for a quote or an invoice: "INV-014 — Mary Smith — $450.00 — Fri 25 Dec 2026". */
 export function _voiceDocDesc(doc: Doc, spoken = false): string {
   const customer = customerOf(doc);
   if (!spoken) {
-    const parts = [doc.number, customer, inCents(docTotal(doc)), fmtDate(doc.date)];
-    return dashed(...parts);
+    return dashed(doc.number, customer, inCents(docTotal(doc)), fmtDate(doc.date));
   }
   const number = doc.number.replace('-', ' ');
   const parts = [

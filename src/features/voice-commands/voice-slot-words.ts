@@ -73,13 +73,11 @@ export function _voiceSlotShortText(): string {
   if (!offer || !slot) return '';
   const day = _voiceSpokenDate(slot.date) || slot.date;
   const isFirstAgain = offer.idx === 0 && offer.list.length > 1;
-  return [
+  return spaced(
     `How about ${day} at ${_voiceSpokenTime(slot.time)}.`,
     shortDrive(slot),
     isFirstAgain && 'That’s back to the first one.',
-  ]
-    .filter(Boolean)
-    .join(' ');
+  );
 }
 
 function shortDrive({ beforeName, inMins, homeMins }: SlotProposal): string {

@@ -3,7 +3,7 @@ import type { Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { awaitsInvoice, mayBeBilled } from '#features/documents/invoice-from-job';
 import { unclearNotices } from '#features/documents/unclear-questions';
-import { unclearWork } from '#features/documents/unclear-work';
+import { laterWork, unclearWork } from '#features/documents/unclear-work';
 import { sameTake, voice } from '#features/voice/voice-session';
 import { nothing, type Paintable } from '#ui/paint';
 import { endTake, outcomeCard } from './voice-outcome';
@@ -25,24 +25,24 @@ export function unclearQuestions(jobs: readonly Job[], buildAnew: () => void): P
   const unclear = jobs.flatMap((job) =>
     unclearWork(job).map((work) => ({ ...work, text: dashed(whose(job, jobs), work.text) })),
   );
-  if (!unclear.length) return nothing;
-  return unclearNotices(unclear, (answer) => {
+  const later = jobs.flatMap(laterWork);
+  if (!unclear.length && !later.length) return nothing;
+  return unclearNotices(unclear, later, (answer) => {
     if (!isOn()) return;
     answer();
     buildAnew();
   });
 }
 
-/** '' when all is clear. */
+/** '' when all is clear, and on one invoice. */
 export function spokenUnclear(jobs: readonly Job[]): string {
   const named = jobs.flatMap((job) =>
     unclearWork(job).map(({ text, amount }) =>
       [whose(job, jobs), text, _voiceSpokenMoney(amount)].filter(Boolean).join(', '),
     ),
   );
-  return named.length
-    ? `Not on the invoice yet: ${named.join('. ')}. Tap an answer on the card.`
-    : '';
+  const question = `Not on the invoice yet: ${named.join('. ')}. Tap an answer on the card.`;
+  return spaced(named.length > 0 && question, ...jobs.flatMap(laterWork));
 }
 
 /** Only one of several needs a name. */

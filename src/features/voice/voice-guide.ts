@@ -1,6 +1,8 @@
 import { guarded } from '#core/guard';
+import { maySave } from '#data/roles';
 import { logEvent } from '#data/usage-events';
 import { markCoachSeen } from '#features/coach/coach-marks';
+import { kmLogged } from '#features/travel/trips';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { openScreen } from '#ui/screens';
@@ -9,6 +11,8 @@ interface GuideItem {
   can: string;
   say?: readonly string[];
   tip?: string;
+  /** False where it would be refused. */
+  when?: () => boolean;
 }
 
 const GUIDE: readonly [category: string, items: readonly GuideItem[]][] = [
@@ -115,15 +119,27 @@ const GUIDE: readonly [category: string, items: readonly GuideItem[]][] = [
   [
     'Vehicle & kilometres',
     [
-      { can: 'Log your starting odometer', say: ['Odometer is eighty-four thousand two hundred'] },
-      { can: 'Log a trip', say: ['Log a return trip to the Bunya Street site'] },
+      {
+        can: 'Log your starting odometer',
+        say: ['Odometer is eighty-four thousand two hundred'],
+        when: kmLogged,
+      },
+      {
+        can: 'Log a trip',
+        say: ['Log a return trip to the Bunya Street site'],
+        when: kmLogged,
+      },
     ],
   ],
   [
     'Reminders & to-dos',
     [
-      { can: 'Set a reminder', say: ['Remind me to ring the supplier tomorrow at seven'] },
-      { can: 'Add a to-do', say: ['Add a to-do, order downpipes'] },
+      {
+        can: 'Set a reminder',
+        say: ['Remind me to ring the supplier tomorrow at seven'],
+        when: mayNote,
+      },
+      { can: 'Add a to-do', say: ['Add a to-do, order downpipes'], when: mayNote },
     ],
   ],
   [
@@ -138,12 +154,17 @@ const GUIDE: readonly [category: string, items: readonly GuideItem[]][] = [
       {
         can: 'Quick actions just happen.',
         tip: 'Timers, trips, reminders and your odometer are saved straight away.',
+        when: mayNote,
       },
       { can: 'Names don’t have to be perfect.', tip: 'Kestravon finds the closest client.' },
       { can: 'Two of the same name?', tip: 'Add the suburb, or pick from the list.' },
     ],
   ],
 ];
+
+function mayNote(): boolean {
+  return maySave('todos');
+}
 
 export function voiceGuideScreen(): TemplateResult {
   return screen({
@@ -156,11 +177,14 @@ export function voiceGuideScreen(): TemplateResult {
 }
 
 function guide(): TemplateResult {
+  const offered = GUIDE.map(
+    ([category, items]) => [category, items.filter(({ when }) => when?.() ?? true)] as const,
+  ).filter(([, items]) => items.length);
   return html`<p>
       There are two ways to start: say “Hey Kestravon” hands-free, or tap the mic. You don’t need
       the exact words below — Kestravon goes by what you mean.
     </p>
-    ${GUIDE.map(
+    ${offered.map(
       ([category, items]) =>
         html`<section>
           <h2>${category}</h2>
