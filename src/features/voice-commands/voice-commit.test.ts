@@ -66,10 +66,10 @@ function commit(kind: PendingKind, record: Job | Doc, meta: SendDecision | null 
     _voicePendingMeta: meta,
     _voicePendingChecks: ['check it'],
   });
-  const isSending = _voiceCommitJob();
+  const isSending = _voiceCommitJob() !== null;
   if (voice._voicePendingJob) return isSending;
   // Whatever comes a second time finds nothing.
-  expect(_voiceCommitJob()).toBe(false);
+  expect(_voiceCommitJob()).toBeNull();
   return isSending;
 }
 

@@ -29,17 +29,17 @@ import { hasWorkToBill } from './voice-unclear-work';
 const NO_JOB = 'That job isn’t there any more';
 
 /**
- * The one place where what was confirmed by voice is saved, sent or finished. Answers whether a
- * document is on its way to the customer.
+ * The one place where what was confirmed by voice is saved, sent or finished. Where a document is on
+ * its way to the customer it answers with the end of that: whether it has left.
  */
-export function _voiceCommitJob(): boolean {
+export function _voiceCommitJob(): Promise<boolean> | null {
   const {
     _voicePendingJob: record,
     _voicePendingKind: kind,
     _voicePendingMeta: meta,
     _voicePendingChecks: checks,
   } = voice;
-  if (!record) return false;
+  if (!record) return null;
   Object.assign(voice, {
     _voicePendingJob: null,
     _voicePendingMeta: null,
@@ -50,17 +50,17 @@ export function _voiceCommitJob(): boolean {
   if (!isDoc(record)) {
     const saved = kind === 'jobdone' ? finishJob(record) : saveJob(record);
     if (saved) showSaved(saved, checks);
-    return false;
+    return null;
   }
   if (kind === 'send') return sendStored(record, checks);
   return saveDoc(record, meta ?? {}, checks);
 }
 
 /** Says, in place of any closing word, why nothing was done. */
-function refuse(reason: string): false {
+function refuse(reason: string): null {
   voice._voiceSkipSayWord = true;
   showGone(reason);
-  return false;
+  return null;
 }
 
 function showSaved(record: Job | Doc, checks: readonly string[] | null, isSending?: boolean): void {
@@ -94,14 +94,14 @@ function finishJob({ id }: Job): Job | null {
   return null;
 }
 
-function sendStored(confirmed: Doc, checks: readonly string[] | null): boolean {
+function sendStored(confirmed: Doc, checks: readonly string[] | null): Promise<boolean> | null {
   const doc = find('docs', confirmed.id);
   if (!doc) return refuse(`${confirmed.number} isn’t there any more`);
   const refusal = refusalOf(doc);
   if (refusal) {
     voice._voiceSkipSayWord = true;
     showRefusal(doc, refusal);
-    return false;
+    return null;
   }
   if (_voiceDocReadbackText(doc) !== _voiceDocReadbackText(confirmed)) {
     // Nobody has agreed to send what it says by now.
@@ -111,15 +111,19 @@ function sendStored(confirmed: Doc, checks: readonly string[] | null): boolean {
     // With new buttons: the second half of a double click must not press them.
     _voiceShowResult(nothing);
     _voiceConfirmStart();
-    return false;
+    return null;
   }
-  void sendConfirmed([doc]);
+  const sending = sendConfirmed([doc]);
   _vlogEnd('sent');
   showSaved(doc, checks);
-  return true;
+  return sending;
 }
 
-function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null): boolean {
+function saveDoc(
+  doc: Doc,
+  meta: SendDecision,
+  checks: readonly string[] | null,
+): Promise<boolean> | null {
   const isOfJob = voice._voicePendingKindLast === 'invjob';
   const { jobId } = doc;
   if (jobId && !find('jobs', jobId)) return refuse(NO_JOB);
@@ -128,7 +132,7 @@ function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null)
   if (isOfJob && jobId && hasWorkChanged([doc])) {
     voice._voiceSkipSayWord = true;
     confirmAnew(jobId);
-    return false;
+    return null;
   }
   const saved = storeOffered(doc);
   if (jobId) {
@@ -137,15 +141,13 @@ function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null)
     billedByVoice(jobId);
   }
   const isSending = Boolean(meta.sendIt) && !refusalOf(saved);
-  if (isSending) {
-    if (!isOfJob) voice._voicePendingKindLast = 'send-after-save';
-    void sendConfirmed([saved]);
-  }
+  if (isSending && !isOfJob) voice._voicePendingKindLast = 'send-after-save';
+  const sending = isSending ? sendConfirmed([saved]) : null;
   const outcome = isOfJob ? 'invoiced-job' : `saved-${saved.type}`;
   _vlogEnd(isSending ? `${outcome}-sent` : outcome);
   const notes = isOfJob && isSending ? [...(checks ?? []), ...sendingNotes(saved)] : checks;
   showSaved(saved, notes, isSending);
-  return isSending;
+  return sending;
 }
 
 function sendingNotes(invoice: Doc): string[] {

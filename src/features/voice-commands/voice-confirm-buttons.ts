@@ -41,16 +41,16 @@ export async function voiceReadAgain(): Promise<void> {
 }
 
 /**
- * Commits what was confirmed, and answers whether a document is on its way to its customer; null
- * when something else has the last word.
+ * Commits what was confirmed. Answers with the end of its sending, if it's on its way to a customer;
+ * null when something else has the last word.
  */
-export function commitPending(): boolean | null {
+export function commitPending(): { readonly sending: Promise<boolean> | null } | null {
   voice._voiceToken = null;
   voice._voiceState = 'idle';
-  const isSending = _voiceCommitJob();
+  const sending = _voiceCommitJob();
   const isTold = voice._voiceSkipSayWord;
   voice._voiceSkipSayWord = false;
-  return isTold ? null : isSending;
+  return isTold ? null : { sending };
 }
 
 /** "Save", "Send Now" or "Mark Done". */
@@ -64,7 +64,7 @@ export function voiceSaveDraft(): void {
   if (!voice._voicePendingJob) return;
   if (voice._voicePendingMeta) voice._voicePendingMeta.sendIt = false;
   _voiceEndRound();
-  if (commitPending() !== null) void _voiceSpeak('Saved as a draft.');
+  if (commitPending()) void _voiceSpeak('Saved as a draft.');
 }
 
 export function voiceConfirmSendNow(): void {

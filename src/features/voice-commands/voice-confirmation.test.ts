@@ -38,6 +38,7 @@ let answers: string[];
 let spoken: string[];
 /** What each commit was asked to do with the document. */
 let commits: (boolean | undefined)[];
+let hasLeft: boolean;
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -48,6 +49,7 @@ beforeEach(() => {
   answers = [];
   spoken = [];
   commits = [];
+  hasLeft = true;
   vi.mocked(_voiceCanHearAnswers).mockReturnValue(true);
   vi.mocked(_voiceSpeak).mockImplementation(async (text) => void spoken.push(text ?? ''));
   vi.mocked(_voiceListenMatch).mockImplementation(async (_, judge) => {
@@ -61,7 +63,7 @@ beforeEach(() => {
     voice._voicePendingJob = null;
     const isSending = kind === 'send' || !!meta?.sendIt;
     voice._voicePendingKindLast = kind === 'doc' && isSending ? 'send-after-save' : kind;
-    return isSending;
+    return isSending ? Promise.resolve(hasLeft) : null;
   });
 });
 
@@ -117,6 +119,14 @@ test.each<[PendingKind, SendDecision | null, string[], isLeftOpen: boolean]>([
   expect(voice._voiceConfirmBusy).toBe(false);
   expect(voice._voiceState).toBe(isLeftOpen ? 'confirming' : 'idle');
   expect(voice._voicePendingJob !== null).toBe(isLeftOpen);
+});
+
+test('nothing is said to be sent that hasn’t left', async () => {
+  hasLeft = false;
+  await confirm('send', null, 'TOKEN');
+  await confirm('doc', { canSend: true }, 'TOKEN');
+  expect(commits).toHaveLength(2);
+  expect(spoken.join(' ')).not.toMatch(/\bsent\b|and sending/i);
 });
 
 test('two words that come too late don’t count, and new ones are asked for', async () => {
@@ -205,7 +215,7 @@ test('another slot is found by voice and by tap, before any yes counts', async (
   voice._voiceSlotCtx = offer;
   vi.mocked(_voiceCommitJob).mockImplementationOnce(() => {
     expect(voice._voicePendingJob).toMatchObject({ id: 'j', time: '08:00' });
-    return false;
+    return null;
   });
   await confirm('job', null, 'yes, a different one', 'another', 'hm', 'find another', 'yes');
   expect(spoken).toEqual([

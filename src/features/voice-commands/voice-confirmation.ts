@@ -169,8 +169,12 @@ async function follow(answer: Answer): Promise<void> {
   if (isChoice) {
     voice._voicePendingMeta = { ...voice._voicePendingMeta, sendIt: answer === 'send' };
   }
-  const isSending = commitPending();
-  if (isSending !== null) await _voiceSpeak(isChoice ? choiceWord(isSending) : closingWord());
+  const committed = commitPending();
+  if (!committed) return;
+  const { sending } = committed;
+  const word = isChoice ? choiceWord(sending !== null) : closingWord();
+  // Whoever hears "sent" looks no further.
+  if (!sending || (await sending)) await _voiceSpeak(word);
 }
 
 function choiceWord(isSending: boolean): string {

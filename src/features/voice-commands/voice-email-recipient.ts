@@ -6,13 +6,13 @@ import { customerOf } from '#data/names';
 import { recipientOf } from '#features/documents/doc-recipient';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { isMailAddress } from '#services/mail';
-import { isWholeName, saysName } from './voice-names';
+import { isSaid, isWholeName, thoseCalled } from './voice-names';
 import {
-  _voiceContactStopMatches,
   _voiceContactStopsOfDay,
   _voiceOrdinalJob,
   _voiceOrdinalOf,
   type DayStop,
+  stopsMeant,
 } from './voice-stops';
 import { _voiceDayResolve } from './voice-times';
 
@@ -26,7 +26,7 @@ type FoundRecipient =
   | {
       to: string;
       who: string;
-      /** The name was guessed, or is only a part of the recipient's: it's confirmed first. */
+      /** The name was guessed, or is only a part of a job's customer: it's confirmed first. */
       fuzzy: boolean;
       stop?: DayStop;
     }
@@ -36,7 +36,7 @@ type FoundRecipient =
 /** A client by that name comes first; a job of the day counts only when there is none. */
 export function _voiceEmailRecipients(fields: VoiceFields, transcript: string): FoundRecipient {
   const spoken = fields.customerName ?? '';
-  const { clients, fuzzy } = clientsCalled(spoken);
+  const clients = clientsCalled(spoken);
   const [client] = clients;
   if (clients.length > 1) {
     const many = clients.filter(({ email }) => isMailAddress(email));
@@ -45,7 +45,9 @@ export function _voiceEmailRecipients(fields: VoiceFields, transcript: string): 
   }
   if (client) {
     const { name, email = '' } = client;
-    if (isMailAddress(email)) return { to: email.trim(), who: name, fuzzy };
+    if (isMailAddress(email)) {
+      return { to: email.trim(), who: name, fuzzy: !isSaid(spoken, name) };
+    }
     return { err: `There is no email address saved for ${name}.`, cust: client };
   }
 
@@ -54,18 +56,17 @@ export function _voiceEmailRecipients(fields: VoiceFields, transcript: string): 
   return { err: spoken ? `I could not find a client called ${spoken}.` : 'Who should I email?' };
 }
 
-function clientsCalled(spoken: string): { clients: readonly Customer[]; fuzzy: boolean } {
-  if (!spoken) return { clients: [], fuzzy: false };
-  const said = lists.custs.filter(({ name }) => saysName(name, spoken) || saysName(spoken, name));
-  if (said.length) return { clients: said, fuzzy: false };
-
+/** Without anybody of that name those whose names are like it: they're never written to unasked. */
+function clientsCalled(spoken: string): readonly Customer[] {
+  const called = thoseCalled(spoken, lists.custs, ({ name }) => name);
+  if (called.length || !spoken) return called;
   const alike = lists.custs
     .map((client) => ({ client, score: nameScore(spoken, client.name ?? '') }))
     .filter(({ score }) => score >= _VOICE_NAME_MIN);
   const best = Math.max(...alike.map(({ score }) => score));
   const close = alike.filter(({ score }) => score > best - _VOICE_NAME_GAP);
   close.sort((one, other) => other.score - one.score);
-  return { clients: close.map(({ client }) => client), fuzzy: true };
+  return close.map(({ client }) => client);
 }
 
 /** "Email Mary Smith", whom nobody has saved, must not go unasked to the John Smith of today. */
@@ -83,6 +84,6 @@ function _voiceEmailJobMatch(fields: VoiceFields, transcript: string): DayStop |
   const position = _voiceOrdinalOf(fields, transcript);
   if (position) return _voiceOrdinalJob(position, stops);
   if (!fields.jobKeywords && !fields.customerName) return null;
-  const [stop, another] = stops.filter((stop) => _voiceContactStopMatches(stop, fields));
+  const [stop, another] = stopsMeant(stops, fields);
   return stop && !another ? stop : null;
 }

@@ -70,7 +70,9 @@ test.each<[object, string, 'at once' | 'after a yes']>([
   [{ customerName: 'Mary Walsh' }, 'mary@example.com', 'at once'],
   [{ customerName: 'ann' }, 'ann@example.com', 'at once'],
   [{ ordinal: 'first' }, 'john@example.com', 'at once'],
-  // Misheard, or only today's namesake:
+  // Short, without the first name, misheard, or only today's namesake:
+  [{ customerName: 'Ma' }, 'mary@example.com', 'after a yes'],
+  [{ customerName: 'Mr Kowalski' }, 'steven@example.com', 'after a yes'],
   [{ customerName: 'Stephen Kowalsky' }, 'steven@example.com', 'after a yes'],
   [{ customerName: 'Peter Smith' }, 'john@example.com', 'after a yes'],
   [{ customerName: 'Peter Smith', ordinal: 'last' }, 'bev@example.com', 'after a yes'],

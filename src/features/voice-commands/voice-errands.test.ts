@@ -4,14 +4,16 @@ import { BIZ, setHome } from '#data/business';
 import { hold, lists } from '#data/lists';
 import { googleRouteBetween } from '#features/places/road-routing';
 import { navJob, navVisit, omwSms, omwSmsVisit } from '#features/schedule/on-my-way';
+import { submitOdometerReading } from '#features/travel/odometer';
 import { dropPending, nextTake } from '#features/voice/voice-session';
 import { toast } from '#ui/message-bar';
 import { _voiceCreateTodo } from './voice-create-todo';
 import { _voiceNavJob } from './voice-directions';
 import { voiceHandOffAgain } from './voice-hand-off';
 import { _voiceLogTrip } from './voice-log-trip';
+import { _voiceSetOdometer } from './voice-odometer';
 import { _voiceOmwJob } from './voice-on-my-way';
-import { enter, lastWords, shown } from './voice-stage-for-tests';
+import { enter, lastWords, shown, tap } from './voice-stage-for-tests';
 import { _voiceTimerCheck, _voiceTimerStart, _voiceTimerStop } from './voice-timer';
 
 vi.mock('#ui/paint', async (original) => ({
@@ -25,6 +27,10 @@ vi.mock(
 vi.mock('#features/places/road-routing', () => ({
   googleRouteBetween: vi.fn(),
   isSamePlace: vi.fn(),
+}));
+vi.mock('#features/travel/odometer', async (original) => ({
+  ...(await original<object>()),
+  submitOdometerReading: vi.fn(),
 }));
 vi.mock('#features/schedule/on-my-way', async (original) => ({
   ...(await original<object>()),
@@ -86,6 +92,18 @@ test.each([
   expect(open).toHaveBeenCalledOnce();
   voiceHandOffAgain();
   expect(open).toHaveBeenCalledTimes(2);
+});
+
+test('a text to somebody whose name was guessed waits for a tap', async () => {
+  await _voiceOmwJob({ customerName: 'Ma' }, 'tell Ma I’m on my way');
+  expect(lastWords()).toMatch(/^I matched that name to Mary Walsh\./);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(omwSms).not.toHaveBeenCalled();
+  tap('Message Mary Walsh');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(omwSms).toHaveBeenCalledExactlyOnceWith('j');
+  await _voiceOmwJob({ customerName: 'Mary Walsh' }, 'tell Mary Walsh I’m on my way');
+  expect(omwSms).toHaveBeenCalledTimes(2);
 });
 
 test('what is missing is said, and its record opens', async () => {
@@ -170,6 +188,17 @@ function session(jobId: string, minutes: number, end: string | null = null): Tim
   const start = new Date(Date.now() - minutes * 60_000).toISOString();
   return { id: `tm_${jobId}_${minutes}`, jobId, start, end, who: '' };
 }
+
+test.each<[number, boolean, string]>([
+  [0, true, 'not a clear number'],
+  // Somebody has said that it isn't right.
+  [1245, false, '1,245 km wasn’t saved'],
+  [124_500, true, 'Starting odometer set ✓'],
+])('an odometer reading of %i km, found right: %s', async (reading, isRight, card) => {
+  vi.mocked(submitOdometerReading).mockImplementation(async (km) => isRight && Number(km));
+  await _voiceSetOdometer({ reading }, 'the odometer is on');
+  expect(shown()).toContain(card);
+});
 
 test('the timer starts on the only job of today, and moves', async () => {
   hold('jobs', [JOB, { ...JOB, id: 'later', date: '2026-12-28' }]);

@@ -1,9 +1,11 @@
+import { customerOf } from '#data/names';
 import { navJob, navVisit, omwSms, omwSmsVisit } from '#features/schedule/on-my-way';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { _voiceShowTranscript } from '#features/voice/voice-panel';
 import { sameTake, voice } from '#features/voice/voice-session';
 import { toast } from '#ui/message-bar';
 import { _voiceJobDesc } from './voice-labels';
+import { isSaid } from './voice-names';
 import { _voiceHandOffReset, giveUp } from './voice-outcome';
 import { _voiceDisambiguate } from './voice-pick-list';
 import { type DayStop, _voiceResolveTargetJob } from './voice-stops';
@@ -14,16 +16,24 @@ interface HandOff {
   kind: 'nav' | 'omw';
   /** When there is no such stop. */
   status: string;
-  start: (stop: DayStop, transcript: string) => void | Promise<void>;
+  start: Start;
+  /** Where the name that was said isn't exactly the customer's. */
+  startGuessed?: Start;
 }
 
+type Start = (stop: DayStop, transcript: string) => void | Promise<void>;
+
 export function handOff(
-  { kind, status, start }: HandOff,
+  { kind, status, start, startGuessed = start }: HandOff,
   fields: VoiceFields,
   transcript: string,
 ): void | Promise<void> {
   const found = _voiceResolveTargetJob(fields, transcript, true);
-  if ('job' in found) return start(found.job, transcript);
+  if ('job' in found) {
+    const { customerName } = fields;
+    const isGuessed = customerName && !isSaid(customerName, customerOf(found.job));
+    return (isGuessed ? startGuessed : start)(found.job, transcript);
+  }
   if ('cands' in found) {
     return _voiceDisambiguate(found.cands, fields, stopDesc, (stop) => start(stop, transcript));
   }
@@ -34,7 +44,7 @@ export function handOff(
   );
 }
 
-function stopDesc(stop: DayStop): string {
+export function stopDesc(stop: DayStop): string {
   // The list reads jobs; a visit has all that they're told apart by.
   const { id, type, date, customerId, customerName } = stop;
   return _voiceJobDesc({ id, type, date, customerId, customerName });

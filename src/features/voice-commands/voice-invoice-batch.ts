@@ -272,7 +272,6 @@ function _voiceBatchCommit(isSend: boolean): void {
     return stored ?? [];
   });
   const sent = isSend ? saved.filter(({ refusal }) => !refusal) : [];
-  void sendConfirmed(sent.map(({ doc }) => doc));
   if (!saved.length) {
     showGone('Those jobs have been invoiced already');
     return;
@@ -282,6 +281,7 @@ function _voiceBatchCommit(isSend: boolean): void {
   const kept = isSending ? saved.length - sent.length : 0;
   endTake(
     {
+      sending: isSending ? sendConfirmed(sent.map(({ doc }) => doc)) : undefined,
       outcome: isSending ? 'batch-invoiced-sent' : 'batch-invoiced',
       did: `batch:${saved.length}${isSending ? `/sent${sent.length}` : ''}`,
       status: isSending ? `${counted(sent.length, 'invoice')} sending` : `${invoices} saved`,

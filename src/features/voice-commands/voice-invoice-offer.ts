@@ -169,6 +169,7 @@ function _voiceMarkDoneInvCommit(isSend: boolean): void {
   const isSending = isSend && !refusal;
   endTake(
     {
+      sending: isSending ? sendConfirmed([invoice]) : undefined,
       outcome: isSending ? 'md-invoiced-sent' : 'md-invoiced-draft',
       status: isSending ? 'Invoice sending' : 'Invoice saved as draft',
       spoken: isSending ? 'Invoice sending.' : 'Saved as a draft.',
@@ -179,9 +180,8 @@ function _voiceMarkDoneInvCommit(isSend: boolean): void {
       [{ label: 'View invoice', press: () => leaveVoice(() => viewDoc(invoice.id)) }],
     ),
   );
-  if (isSending) void sendConfirmed([invoice]);
   // Without an address it's shown instead, to be shared or printed.
-  else if (isSend && refusal === 'email') void emailWithPDF(invoice.id, true);
+  if (isSend && refusal === 'email') void emailWithPDF(invoice.id, true);
 }
 
 function voiceMarkDoneNoInv(): void {

@@ -134,6 +134,7 @@ test('on a desktop one tap sends what can go, and names what stays', async () =>
   expect(shown('voice-status')).toBe('Tap Send or Save on the card');
   tap('Send');
   expect(sent()).toEqual([lists.docs.find(({ jobId }) => jobId === 'a')?.id]);
+  await vi.advanceTimersByTimeAsync(0);
   expect(lastWords()).toBe('1 invoice sending, 3 saved.');
   expect(shown()).toContain('2 saved as draft');
   expect(statuses()).toEqual(['invoiced', 'invoiced', 'invoiced', 'confirmed']);

@@ -14,23 +14,39 @@ const TITLES = /\b(?:mrs?|ms|miss|dr|and|the)\b/gi;
 
 /** The saved customer that a spoken name means. */
 export function _voiceMatchClient(spokenName: string | null | undefined): Customer | null {
-  const spoken = (spokenName ?? '').trim();
-  const untitled = spoken.replace(TITLES, ' ');
-  const named = lists.custs.filter((customer) => customer.name);
-  const find = (name: string, customers = named) =>
-    closest(nameText(name), customers, (customer) => nameText(customer.name), _voiceNameWordHit);
-  const isSurname = _voiceWordsOf(nameText(untitled)).length === 1;
-  return (
-    named.find(({ name }) => name.toLowerCase() === spoken.toLowerCase()) ??
-    find(spoken) ??
-    // "Mr Smith" may be any Smith.
-    (isSurname ? only(named.filter((one) => find(untitled, [one]))) : find(untitled)) ??
-    only(named.filter(({ name }) => isShortFor(untitled, name)))
-  );
+  const { found, isVague } = called(spokenName, lists.custs, ({ name }) => name);
+  const [customer, another] = found;
+  return customer && !(isVague && another) ? customer : null;
 }
 
-function only<Found>(found: readonly Found[]): Found | null {
-  return found.length === 1 ? found[0]! : null;
+/** Whom a spoken name means, among customers or what is for them; several if it may be each. */
+export function thoseCalled<Found>(
+  spokenName: string | null | undefined,
+  records: readonly Found[],
+  nameOf: (record: Found) => string | undefined,
+): readonly Found[] {
+  return called(spokenName, records, nameOf).found;
+}
+
+function called<Found>(
+  spokenName: string | null | undefined,
+  records: readonly Found[],
+  nameOf: (record: Found) => string | undefined,
+): { found: readonly Found[]; isVague: boolean } {
+  const spoken = (spokenName ?? '').trim();
+  const untitled = spoken.replace(TITLES, ' ');
+  const find = (name: string, among = records) =>
+    closest(nameText(name), among, (record) => nameText(nameOf(record) ?? ''), _voiceNameWordHit);
+  const isSurname = _voiceWordsOf(nameText(untitled)).length === 1;
+
+  let found = records.filter((record) => isWholeName(spoken, nameOf(record)));
+  if (!found.length) found = find(spoken);
+  if (!found.length && !isSurname) found = find(untitled);
+  if (found.length) return { found, isVague: false };
+  // "Mr Smith" may be any Smith, and "Jo" Joanne or John.
+  if (isSurname) found = records.filter((record) => find(untitled, [record]).length);
+  if (!found.length) found = records.filter((one) => isShortFor(untitled, nameOf(one) ?? ''));
+  return { found, isVague: true };
 }
 
 /** Whether it begins with the first two letters of a first name: "Jo Smith" is Joanne Smith. */
@@ -51,7 +67,9 @@ export function _voiceProdMatch(text: string | null | undefined): SavedItem | nu
   const spoken = itemText(text);
   const sorted = wordsInOrder(spoken);
   const whole = lists.prods.find(({ desc }) => sorted && wordsInOrder(itemText(desc)) === sorted);
-  return whole ?? closest(spoken, lists.prods, ({ desc }) => itemText(desc), itemWordHit);
+  return (
+    whole ?? closest(spoken, lists.prods, ({ desc }) => itemText(desc), itemWordHit)[0] ?? null
+  );
 }
 
 /** One or many are the same goods, and so are "90 by 45" and "90x45", "labor" and "labour". */
@@ -67,27 +85,33 @@ function wordsInOrder(text: string): string {
 }
 
 /**
- * The record whose text holds the spoken one or is held by it, and has most of its words: a "gutter
- * guard" isn't a "gutter". Else the first with words like them.
+ * The records whose text holds the spoken one or is held by it, and has most of its words: a "gutter
+ * guard" isn't a "gutter". Else those with words like them.
  */
 function closest<Found>(
   spoken: string,
   records: readonly Found[],
   textOf: (record: Found) => string,
   isHit: (storedWords: readonly string[], spokenWord: string) => boolean,
-): Found | null {
+): Found[] {
   const wordsIn = (record: Found) =>
     Math.min(_voiceWordsOf(textOf(record)).length, _voiceWordsOf(spoken).length);
-  const [held] = records
-    .filter((record) => saysName(textOf(record), spoken) || saysName(spoken, textOf(record)))
-    .toSorted((one, other) => wordsIn(other) - wordsIn(one));
-  return held ?? records.find((record) => coversShorter(spoken, textOf(record), isHit)) ?? null;
+  const held = records.filter((record) => isSaid(spoken, textOf(record)));
+  const most = Math.max(...held.map(wordsIn));
+  return held.length
+    ? held.filter((record) => wordsIn(record) === most)
+    : records.filter((record) => coversShorter(spoken, textOf(record), isHit));
 }
 
 /** Whether a text holds a name, word for word: "Joanne" doesn't say Ann. */
 export function saysName(text: string | undefined, name: string | undefined): boolean {
   const words = _voiceWordsOf(name).join(' ');
   return words !== '' && ` ${_voiceWordsOf(text).join(' ')} `.includes(` ${words} `);
+}
+
+/** Whether one of two names holds the other: "Ann" is Ann Lee, and nobody had to guess. */
+export function isSaid(spoken: string | undefined, stored: string | undefined): boolean {
+  return saysName(stored, spoken) || saysName(spoken, stored);
 }
 
 /** Whether a stored name was spoken in full. */

@@ -12,6 +12,13 @@ export async function _voiceSetOdometer(fields: VoiceFields, transcript: string)
   const isOn = sameTake();
   const reading = heard > 0 && (await submitOdometerReading(heard));
   if (!isOn()) return;
+  if (!reading && heard > 0) {
+    return giveUp(
+      { outcome: 'odo-refused', status: 'Odometer reading not saved', spoken: '' },
+      transcript,
+      `${heard.toLocaleString('en-AU')} km wasn’t saved — tap the mic and say the reading again.`,
+    );
+  }
   if (!reading) {
     return giveUp(
       { outcome: 'odo-nonumber', status: 'Didn’t catch the odometer number', spoken: '' },

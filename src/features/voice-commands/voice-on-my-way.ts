@@ -7,13 +7,32 @@ import type { VoiceFields } from '#features/voice/voice-intent';
 import { _dbg, _vlogEnd } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import { html } from '#ui/paint';
-import { handOff, noteHandOff, sayAndOpen, voiceHandOffAgain } from './voice-hand-off';
+import { proposeChange } from './voice-action-gate';
+import { handOff, noteHandOff, sayAndOpen, stopDesc, voiceHandOffAgain } from './voice-hand-off';
 import { outcomeCard } from './voice-outcome';
 import type { DayStop } from './voice-stops';
 
 export function _voiceOmwJob(fields: VoiceFields, transcript: string): void | Promise<void> {
-  const message = { kind: 'omw', status: 'No job to message', start: _voiceStartOmw } as const;
+  const message = {
+    kind: 'omw',
+    status: 'No job to message',
+    start: _voiceStartOmw,
+    startGuessed: confirmWhom,
+  } as const;
   return handOff(message, fields, transcript);
+}
+
+/** A text to the wrong customer can't be taken back. */
+function confirmWhom(stop: DayStop, transcript: string): Promise<void> {
+  const customer = customerOf(stop) || 'this stop';
+  return proposeChange({
+    title: 'Is this the right client?',
+    lines: [stopDesc(stop)],
+    button: `Message ${customer}`,
+    status: `Is ${customer} the right client?`,
+    question: `I matched that name to ${customer}. Say yes if that is the right client.`,
+    write: () => void _voiceStartOmw(stop, transcript),
+  });
 }
 
 async function _voiceStartOmw(stop: DayStop, transcript: string): Promise<void> {

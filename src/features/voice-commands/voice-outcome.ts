@@ -17,20 +17,28 @@ interface Outcome {
   did?: string;
   status: string;
   spoken: string;
+  /** What is to be said is so only when this has come true. */
+  sending?: Promise<boolean>;
 }
 
 /** Something has been done, or answered. */
-export function endTake({ outcome, did, status, spoken }: Outcome, card?: TemplateResult): void {
+export function endTake(
+  { outcome, did, status, spoken, sending }: Outcome,
+  card?: TemplateResult,
+): void {
   if (did) _vlogSet('out', did);
   _vlogEnd(outcome);
   _voiceSetStatus(status);
   if (card) _voiceShowResult(card);
-  void _voiceHandOffReset(spoken);
+  void _voiceHandOffReset(sending ? '' : spoken);
+  void sending?.then((hasLeft) => {
+    if (hasLeft) void _voiceSpeak(spoken);
+  });
 }
 
 /** Nothing could be done: the words stay, with a way forward. */
 export function giveUp(
-  { outcome, status, spoken }: Omit<Outcome, 'did'>,
+  { outcome, status, spoken }: Omit<Outcome, 'did' | 'sending'>,
   transcript: string,
   message: string,
 ): void {

@@ -133,6 +133,7 @@ test.each<[string, VoiceFields, unknown]>([
   ['take me to the 1:30', { time: '13:30' }, 'tap'],
   ['take me to Wynnum', { jobKeywords: 'wynnum' }, 'fence'],
   ['take me to Xavier', { customerName: 'Xavier' }, ['gutter', 'tap', 'fence']],
+  ['on my way to Jo', { customerName: 'Jo' }, 'gutter'],
   // Priya's fence, whatever the visit is called.
   ['on my way', { customerName: 'Priya', jobKeywords: 'the measure up' }, 'fence'],
   // The only job of the day isn't his.
@@ -157,6 +158,10 @@ test.each<[string, VoiceFields, unknown]>([
   ['move Mary’s tap', { customerName: 'Mary', jobKeywords: 'kitchen tap' }, 'deck'],
   // Like Steven's of today, but the name itself is on another day.
   ['move Stefan’s job', { customerName: 'Stefan' }, 'roof'],
+  ['move Al’s job', { customerName: 'Al' }, 'shed'],
+  ['move Mr Roth’s job', { customerName: 'Mr Roth' }, 'roof'],
+  // There are two Smiths.
+  ['move John Smith’s job', { customerName: 'John Smith' }, 'gutter'],
   ['move Xavier’s job', { customerName: 'Xavier' }, ['gutter', 'tap', 'fence']],
   [
     'move it',
@@ -183,6 +188,7 @@ function holdDay(): void {
     ...JOBS,
     { id: 'lone', date: '2026-12-27', customerName: 'Lee Chan' },
     { id: 'roof', date: '2026-12-28', customerName: 'Stefan Roth' },
+    { id: 'shed', date: '2026-12-29', customerName: 'Alan Park' },
   ]);
   const quote = {
     type: 'quote',

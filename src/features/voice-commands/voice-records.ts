@@ -9,7 +9,7 @@ import { customerOf } from '#data/names';
 import { _voiceWordsOf } from '#features/voice/voice-answers';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { _voiceWordHit } from '#features/voice/voice-token';
-import { _voiceNameWordHit, saysName } from './voice-names';
+import { _voiceNameWordHit, thoseCalled } from './voice-names';
 import { _voiceDayResolve, _voiceTimeNorm } from './voice-times';
 
 /**
@@ -115,7 +115,7 @@ export function missedName(
   const words = _voiceWordsOf(name);
   const phrase = spaced(name, jobKeywords ?? keywords);
   const isMeant = (record: Named) =>
-    saysName(customerOf(record), name ?? '') ||
+    thoseCalled(name, [record], customerOf).length > 0 ||
     _voiceNameScore(words, customerOf(record)) > 0 ||
     _voicePlaceScore(phrase, record.address ?? record.siteAddress) >= PLACE_MIN;
   return name && !records.some(isMeant) ? name : '';
@@ -177,8 +177,8 @@ function byNameAndPlace<Found extends Job | Doc>(
       (record) => _voicePlaceScore(spokenKeywords, addressOf(record)) >= PLACE_ALONE_MIN,
     );
   }
-  const named = records.filter((record) => _voiceNameScore(name, record.customerName) > 0);
-  if (named.length) return named;
+  const called = thoseCalled(spokenName, records, customerOf);
+  if (called.length) return [...called];
   const scores = new Map(
     records.map((record) => [
       record,

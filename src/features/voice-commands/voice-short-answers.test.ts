@@ -13,7 +13,7 @@ import { _voiceInvoiceDay } from './voice-invoice-day';
 import { _voiceInvoiceJob } from './voice-invoice-job';
 import { _voiceMarkDone } from './voice-mark-done';
 import { _voiceRecordPayment } from './voice-payment';
-import { enter, shown, tap } from './voice-stage-for-tests';
+import { enter, lastWords, shown, tap } from './voice-stage-for-tests';
 
 /** What short answers do when they come as people say them: word by word, with second thoughts. */
 
@@ -147,6 +147,7 @@ test.each<[keyof typeof QUESTIONS, string[], string]>([
   ['mail to a guessed name', ['send it', 'to another client'], ''],
   ['job with other slots', ['yes'], 'job pending'],
   ['job with other slots', ['yeah', 'nah'], ''],
+  ['job with other slots', ['yeah', 'wait'], 'waits'],
   ['job with other slots', ['no', 'find another'], 'waits'],
   ['quote for later', ['save', 'as draft'], 'QT-001 draft'],
   ['quote for later', ['don’t', 'save it'], ''],
@@ -158,6 +159,8 @@ test.each<[keyof typeof QUESTIONS, string[], string]>([
   ['quote for later', ['scrap', 'the draft'], ''],
   ['quote without an address', ['yes'], 'QT-001 draft'],
   ['quote without an address', ['no'], ''],
+  ['quote without an address', ['yes', 'wait'], 'waits'],
+  ['quote without an address', ['save it', 'hold on'], 'waits'],
   ['quote without an address', ['no,', 'save it', 'as a draft'], 'QT-001 draft'],
   ['quote without an address', ['don’t', 'send it'], 'waits'],
   ['quote without an address', ['don’t', 'discard it'], 'waits'],
@@ -168,6 +171,7 @@ test.each<[keyof typeof QUESTIONS, string[], string]>([
   ['quote to be sent', ['yes'], 'waits'],
   ['day without addresses', ['yes'], 'INV-001 draft, job invoiced'],
   ['day without addresses', ['yeah', 'nah'], 'job done'],
+  ['day without addresses', ['yeah', 'hang on'], 'job done, waits'],
   ['day without addresses', ['save', 'as draft'], 'INV-001 draft, job invoiced'],
   ['day without addresses', ['don’t', 'save it'], 'job done'],
   ['day without addresses', ['don’t', 'send it'], 'job done, waits'],
@@ -210,13 +214,14 @@ test.each(OF_A_JOB)('%s, whose price changes meanwhile, is asked about anew', as
 });
 
 test.each([...OF_A_JOB, 'quote to be sent'] as const)(
-  '%s: the card tells that it hasn’t left',
+  '%s: that it hasn’t left is shown and said',
   async (question) => {
     vi.mocked(emailWithPDF).mockResolvedValueOnce(false);
     await QUESTIONS[question]();
     await untilItListens();
     await sayToken();
     expect(shown('voice-status')).toBe('Not sent');
+    expect(lastWords()).toBe('Not sent.');
     expect(shown()).toContain(`Open ${lists.docs[0]?.number}`);
   },
 );

@@ -7,7 +7,7 @@ import { customerOf } from '#data/names';
 import { byTime } from '#features/schedule/timeline-days';
 import { _voiceWordsOf } from '#features/voice/voice-answers';
 import type { VoiceFields } from '#features/voice/voice-intent';
-import { saysName } from './voice-names';
+import { thoseCalled } from './voice-names';
 import {
   _voiceFuzzyNameHit,
   _voiceHitScore,
@@ -96,7 +96,9 @@ export function _voiceContactStopMatches(
   const customer = customerOf(stop);
   const name = _voiceWordsOf(customerName);
   const isNamed =
-    _voiceNameScore(name, customer) > 0 || _voiceFuzzyNameHit(customerName, customer) > 0;
+    thoseCalled(customerName, [stop], customerOf).length > 0 ||
+    _voiceNameScore(name, customer) > 0 ||
+    _voiceFuzzyNameHit(customerName, customer) > 0;
   if (name.length && !isNamed) return false;
 
   const keywords = _voiceWordsOf(jobKeywords);
@@ -165,11 +167,13 @@ export function _voiceResolveTargetJob(
 }
 
 /** Whoever is met on a "measure-up" has it in the diary as something else: then the name counts. */
-function stopsMeant(stops: readonly DayStop[], fields: VoiceFields): readonly DayStop[] {
+export function stopsMeant(stops: readonly DayStop[], fields: VoiceFields): readonly DayStop[] {
   const { customerName } = fields;
-  const found = stops.filter((stop) => _voiceContactStopMatches(stop, fields));
+  const called = thoseCalled(customerName, stops, customerOf);
+  const among = called.length ? called : stops;
+  const found = among.filter((stop) => _voiceContactStopMatches(stop, fields));
   if (found.length || !customerName) return found;
-  return stops.filter((stop) => _voiceContactStopMatches(stop, { customerName }));
+  return among.filter((stop) => _voiceContactStopMatches(stop, { customerName }));
 }
 
 /** Whoever moves a job often names one that isn't on today: it's looked for on the other days. */
@@ -181,13 +185,10 @@ function jobsMeant(fields: VoiceFields): Job[] {
     found.map((jobs) => jobs.filter(isMeant)).find((jobs) => jobs.length);
   const fitting = (words: VoiceFields) => meant((job) => _voiceContactStopMatches(job, words));
   // The resolver answers with every job of the day where it doesn't know the name. A name counts
-  // more than the work: Mary's tap on Friday isn't Steve's of today. And one that is the same, or
-  // sounds so, counts more than one like it: Gary's job of tomorrow isn't Mary's of today.
-  const named =
-    customerName &&
-    (meant((job) => saysName(customerOf(job), customerName)) ??
-      meant((job) => _voiceNameScore(_voiceWordsOf(customerName), customerOf(job)) > 0) ??
-      fitting({ customerName }));
+  // more than the work: Mary's tap on Friday isn't Steve's of today. And whoever is called so counts
+  // more than somebody whose name is like it: Gary's job of tomorrow isn't Mary's of today.
+  const called = thoseCalled(customerName, found.flat(), customerOf);
+  const named = customerName && (meant((job) => called.includes(job)) ?? fitting({ customerName }));
   if (named) return named;
   return (jobKeywords || !customerName ? fitting({ jobKeywords }) : undefined) ?? [];
 }

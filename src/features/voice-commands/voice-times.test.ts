@@ -72,7 +72,7 @@ test('dates, times and amounts are read out as words', () => {
     '12 15 a m',
     '12 p m',
   ]);
-  expect(_voiceSpokenWhen('2026-12-25', '07:00')).toBe('on Friday at 7 a.m.');
+  expect(_voiceSpokenWhen('2026-12-25', '07:00')).toBe('Friday at 7 a.m.');
   expect(_voiceSpokenWhen('2026-12-23', '14:30')).toBe('today at 2 30 p.m.');
   expect(_voiceSpokenWhen(null, '07:05')).toBe('at 7 05 a.m.');
   expect(_voiceSpokenWhen('2026-12-24', null)).toBe('tomorrow');

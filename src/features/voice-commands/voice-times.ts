@@ -112,9 +112,9 @@ export function _voiceSpokenTime(time: string | null | undefined): string {
   return `${hour % 12 || 12} ${spokenMinutes}${hour < 12 ? 'a m' : 'p m'}`;
 }
 
-/** "on Friday at 7 a.m."; day and time may each be missing. */
+/** "Friday at 7 a.m."; day and time may each be missing. */
 export function _voiceSpokenWhen(day: string | null, time: string | null): string {
-  const onDay = day ? nearDay(day) || `on ${_VOICE_DAYS[weekdayOf(day)]}` : '';
+  const onDay = day ? nearDay(day) || _VOICE_DAYS[weekdayOf(day)] : '';
   const clock = _voiceSpokenClock(time);
   return spaced(onDay, clock && `at ${clock}`);
 }

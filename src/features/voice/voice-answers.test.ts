@@ -22,6 +22,14 @@ test.each([
   ['save and send', true, true, null],
   ['don’t scrap it', false, false, null],
   ["don't", false, false, null],
+  // A second thought without a no decides nothing.
+  ['yes, wait', null, null, null],
+  ['yeah, hold on', null, null, null],
+  ['yep, cancel', null, null, null],
+  ['save it, hang on', null, null, null],
+  ['yes, no, wait', false, false, 'discard'],
+  ['okay, scrap it', null, null, 'discard'],
+  ['wait, keep it', null, false, 'save'],
 ])('“%s” answers', (heard, yesNo, save, draft) => {
   expect(_voiceParseYesNo(heard)).toBe(yesNo);
   expect(_voiceParseSaveConfirm(heard)).toBe(save);

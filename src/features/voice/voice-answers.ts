@@ -6,8 +6,11 @@ const SAVE = words(
   'yes yeah yep yup sure ok okay save saved confirm confirmed correct right go done good mark yeap',
 );
 const DONT_SAVE = words('no nah nope not dont cancel discard stop wait wrong scrap');
+/** "Okay, scrap it" agrees to nothing. */
+const AGREE = words('yes yeah yep yup yeap sure');
 /** Whoever says one of these beside a yes has thought again: "yep, hang on", "send another one". */
-const HESITATE = words('hang wait stop cancel discard scrap wrong different another other');
+const HESITATE = words('hang hold wait stop cancel discard scrap wrong different another other');
+const HOLD = words('hang hold wait');
 const KEEP = words('save saved draft keep leave');
 /** After a no, "leave it" keeps nothing. */
 const KEEP_AFTER_ALL = words('save saved draft keep');
@@ -40,6 +43,7 @@ export function _voiceParseSaveConfirm(heard: string | null | undefined): boolea
 export function _voiceHybridWord(heard: string | null | undefined): 'save' | 'discard' | null {
   const { said, reversed } = wordsByMeaning(heard);
   const keeps = saysToKeep(heard);
+  if (keeps !== false && hasSecondThought(said)) return null;
   if (keeps === false || saysToDrop(heard)) return 'discard';
   const lastNo = said.findLastIndex((word) => REFUSE.has(word));
   const isToSending = hasAny(said.slice(lastNo + 1), KEEP_AFTER_ALL) || hasAny(reversed, SPARING);
@@ -67,12 +71,16 @@ export function savesDraft(
 export function saysToKeep(text: string | null | undefined): boolean | null {
   const { said, reversed } = wordsByMeaning(text);
   if (hasAny(reversed, KEEP)) return false;
-  return (hasAny(said, KEEP) && !hasAny(said, SEND)) || null;
+  const lastKeep = said.findLastIndex((word) => KEEP.has(word));
+  // "Save it … hang on"
+  const isHeldBack = hasAny(said.slice(lastKeep + 1), HOLD);
+  return (lastKeep >= 0 && !isHeldBack && !hasAny(said, SEND)) || null;
 }
 
 /** A plain no doesn't say so: it may be one to sending. */
 export function saysToDrop(text: string | null | undefined): boolean {
-  return hasAny(wordsByMeaning(text).said, DISCARD);
+  const { said } = wordsByMeaning(text);
+  return hasAny(said, DISCARD) && !hasSecondThought(said);
 }
 
 /** Whether something shall be sent; null when nothing is said of it. */
@@ -93,8 +101,15 @@ function answer(
 ): boolean | null {
   // "Don't send it" must not count as "send".
   const said = answerWords(heard);
-  if (hasAny(said, refusing)) return false;
-  return (hasAny(said, agreeing) && !hasAny(said, HESITATE)) || null;
+  const agrees = hasAny(said, agreeing);
+  // "Yes … wait" is no refusal either.
+  if (said.some((word) => refusing.has(word) && !(agrees && HESITATE.has(word)))) return false;
+  return (agrees && !hasAny(said, HESITATE)) || null;
+}
+
+/** A yes that is taken back, without a no: it decides nothing. */
+function hasSecondThought(said: readonly string[]): boolean {
+  return hasAny(said, AGREE) && hasAny(said, HESITATE) && !hasAny(said, REFUSE);
 }
 
 /** Parts the words that are meant as they stand from those that a "don't" or a "not" belongs to. */

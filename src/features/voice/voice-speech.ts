@@ -35,8 +35,8 @@ export function isSpeakingLoud(): boolean {
  */
 export async function _voiceSpeak(text: string | null | undefined): Promise<void> {
   const speech = plugin('TextToSpeech');
-  if (!speech) return;
   const spoken = speakable(text ?? '');
+  if (!speech || !spoken) return;
   const ceiling = Math.max(2500, spoken.length * MS_A_LETTER + 1500);
   const lease = _loudAcquire();
   const stops = speechStops;
