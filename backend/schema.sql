@@ -190,7 +190,8 @@ $$;
 -- How two versions of a record become one: what one person changed stands until somebody changes that
 -- very thing. It's the rule of src/core/record-versions.ts, which also tells what `_when` holds, in the
 -- same steps: what changes here changes there. `held` and `other` are the versions, `ours` and `theirs`
--- the times of what changed on them, and of two changes from one moment `other`'s stands.
+-- the times of what changed on them. It's the same whichever comes first: of two changes from one moment
+-- the one with the greater text stands.
 
 -- The functions stand in the order in which they're read, not in that in which they need each other.
 set check_function_bodies = off;
@@ -206,13 +207,20 @@ create or replace function private.joined(held jsonb, other jsonb, ours jsonb, t
 language plpgsql immutable
 as $$
 declare
-  newest constant jsonb :=
-    case when private.changed_at(other) >= private.changed_at(held) then other else held end;
+  newest constant jsonb := case
+    when (private.changed_at(other), private.text_of(other -> '_by'))
+      > (private.changed_at(held), private.text_of(held -> '_by'))
+    then other else held
+  end;
   unpaid constant numeric :=
     greatest(private.noted_time(held -> '_unpaid'), private.noted_time(other -> '_unpaid'));
+  choices constant jsonb :=
+    private.joined_choices(private.choices(held, ours) || private.choices(other, theirs), unpaid);
   record jsonb;
 begin
-  select coalesce(jsonb_object_agg(field, value) filter (where value is not null), '{}') into record
+  -- What came in is reckoned below, where either of them tells of it.
+  select coalesce(jsonb_object_agg(field, value) filter (where value is not null or field = 'amountPaid'), '{}')
+    into record
   from jsonb_object_keys(held || other) as field
     cross join lateral (
       select case
@@ -220,13 +228,14 @@ begin
         when field in ('photos', 'items', 'pieces', 'lineItems', 'payments', 'msgs')
           and private.has_entries(held, field) and private.has_entries(other, field)
         then private.joined_list(field, held, other, ours, theirs)
-        when private.time_of(theirs, field) >= private.time_of(ours, field) then other -> field
+        when (private.time_of(theirs, field), private.text_of(other -> field))
+          > (private.time_of(ours, field), private.text_of(held -> field))
+        then other -> field
         else held -> field
       end as value
     ) as joined
-  where field not in ('_u', '_by', '_when', '_unpaid', '_log');
-  record := private.joined_paid(record, held, other, ours, theirs, unpaid);
-  return record || (
+  where field not in ('_u', '_by', '_when', '_unpaid', '_set', '_log');
+  record := private.settled(record, choices -> 0) || (
     select coalesce(jsonb_object_agg(key, value) filter (where value <> 'null'), '{}')
     from jsonb_each(jsonb_build_object(
       '_u', newest -> '_u',
@@ -236,6 +245,8 @@ begin
       '_log', private.joined_log(held, other)
     ))
   );
+  return case when private.choices(record, private.times_of(record)) = choices then record
+    else record || jsonb_build_object('_set', choices) end;
 end
 $$;
 
@@ -245,24 +256,38 @@ create or replace function private.joined_list(
 language plpgsql immutable
 as $$
 declare
-  is_theirs constant boolean := private.time_of(theirs, list) >= private.time_of(ours, list);
-  first constant jsonb := case when is_theirs then other else held end -> list;
+  is_theirs constant boolean :=
+    (
+      private.time_of(theirs, list),
+      jsonb_array_length(private.entries(other, list)),
+      private.text_of(other -> list)
+    ) > (
+      private.time_of(ours, list),
+      jsonb_array_length(private.entries(held, list)),
+      private.text_of(held -> list)
+    );
+  ordered_at constant numeric := greatest(private.time_of(ours, list), private.time_of(theirs, list));
   entries jsonb;
 begin
   select jsonb_agg(
     entry || case when entry ->> 'id' = key then '{}' else jsonb_build_object('id', key) end
     order by
-      -- Payments come in the order in which the money did.
-      case when list = 'payments' and some_added then coalesce(entry ->> 'date', '') end collate "C",
-      first_place, second_place
+      -- Payments come in the order in which the money did, each before its corrections, which have its date.
+      -- What else came since somebody put the list in order follows in the order in which it came.
+      case when list = 'payments' then coalesce(entry ->> 'date', '') end collate "C",
+      case when list <> 'payments' and came > ordered_at then came else 0 end,
+      case when is_theirs then their_place else our_place end,
+      case when is_theirs then our_place else their_place end
   ) into entries
   from (
     select
       key,
       private.joined_entry(list || '/' || key, our.entry, their.entry, ours, theirs) as entry,
-      case when is_theirs then their.place else our.place end as first_place,
-      case when is_theirs then our.place else their.place end as second_place,
-      bool_or(case when is_theirs then their.place else our.place end is null) over () as some_added
+      greatest(
+        (ours ->> (list || '/' || key))::numeric, (theirs ->> (list || '/' || key))::numeric
+      ) as came,
+      our.place as our_place,
+      their.place as their_place
     from private.keyed(held, list) as our
       full join private.keyed(other, list) as their using (key)
     where case
@@ -271,11 +296,11 @@ begin
           >= private.removed_at(ours, list, list || '/' || key, their.entry)
       when their.key is null then
         private.last_change(ours, list || '/' || key)
-          > private.removed_at(theirs, list, list || '/' || key, our.entry)
+          >= private.removed_at(theirs, list, list || '/' || key, our.entry)
       else true
     end
   ) as kept;
-  return coalesce(entries, case when first -> 0 is null then first else '[]' end);
+  return coalesce(entries, '[]');
 end
 $$;
 
@@ -289,62 +314,89 @@ as $$
     from jsonb_object_keys(our || their) as name
       cross join lateral (
         select case
-          when greatest(private.time_of(theirs, path), private.time_of(theirs, path || '/' || name))
-            >= greatest(private.time_of(ours, path), private.time_of(ours, path || '/' || name))
+          when (
+            greatest(private.time_of(theirs, path), private.time_of(theirs, path || '/' || name)),
+            private.text_of(their -> name)
+          ) > (
+            greatest(private.time_of(ours, path), private.time_of(ours, path || '/' || name)),
+            private.text_of(our -> name)
+          )
           then their else our
         end -> name as value
       ) as later
   ) end
 $$;
 
--- Whether it's paid and what came in. Only somebody who saw a record paid can turn it back, whatever the
--- times of other changes say. What the other version's payments cover is paid, and what it has put on top
--- of a paid invoice is owing.
-create or replace function private.joined_paid(
-  record jsonb, held jsonb, other jsonb, ours jsonb, theirs jsonb, unpaid numeric
-) returns jsonb
+-- A value's text as bytes, which compare the same in every database; nothing is less than anything.
+create or replace function private.text_of(value jsonb) returns bytea
+language sql immutable
+as $$
+  select convert_to(coalesce(value::text, ''), 'UTF8')
+$$;
+
+-- What somebody has set of a record's status: it goes together, and with what the money covered then.
+create or replace function private.choices(record jsonb, times jsonb) returns jsonb
+language sql immutable
+as $$
+  select case when private.entries(record, '_set') <> '[]' and private.is_known(record) then record -> '_set'
+    else jsonb_build_array(private.with_fields_of(
+      jsonb_build_object(
+        'at', private.time_of(times, 'status'),
+        'beside', private.unlisted(record),
+        'covered', private.is_covered(record)
+      ),
+      record, 'status', 'paidAt', 'paidBy'
+    )) end
+$$;
+
+-- What stands of them comes first. Only somebody who saw a record paid can turn it back, whatever the times
+-- of other changes say; but then the latest of those stands.
+create or replace function private.joined_choices(choices jsonb, unpaid numeric) returns jsonb
+language sql immutable
+as $$
+  with latest as (
+    select distinct on (kind) kind, choice, (choice ->> 'at')::numeric as at
+    from jsonb_array_elements(choices) as choice
+      cross join lateral (
+        select case when choice -> 'status' = '"paid"' then 'paid' when choice ? 'status' then 'open' else 'none' end
+      ) as named (kind)
+    order by kind, (choice ->> 'at')::numeric desc, private.text_of(choice) desc
+  )
+  select case
+    when paid.at < unpaid and open.at is not null then jsonb_build_array(open.choice)
+    when open.at > paid.at then jsonb_build_array(paid.choice, open.choice)
+    else jsonb_build_array(coalesce(paid.choice, open.choice, none.choice))
+  end
+  from (values (1)) as one
+    left join latest as paid on paid.kind = 'paid'
+    left join latest as open on open.kind = 'open'
+    left join latest as none on none.kind = 'none'
+$$;
+
+-- What the payments of both versions cover is paid, and what one has put on top of a paid invoice is owing.
+create or replace function private.settled(record jsonb, choice jsonb) returns jsonb
 language plpgsql immutable
 as $$
 declare
   payments constant jsonb := private.entries(record, 'payments');
-  counted jsonb := case
-    when private.time_of(theirs, 'amountPaid') >= private.time_of(ours, 'amountPaid') then other else held
-  end;
-  held_paid constant boolean := coalesce(held ->> 'status' = 'paid', false);
-  other_paid constant boolean := coalesce(other ->> 'status' = 'paid', false);
-  paid_stands boolean;
-  stands jsonb := case
-    when private.time_of(theirs, 'status') >= private.time_of(ours, 'status') then other else held
-  end;
-  others numeric;
-  is_settled_now boolean;
+  paid constant numeric :=
+    trim_scale(round((choice ->> 'beside')::numeric + private.sum_of(payments), 2));
+  is_covered_now boolean;
 begin
-  if held_paid <> other_paid then
-    paid_stands := private.time_of(case when held_paid then ours else theirs end, 'status') >= unpaid;
-    stands := case when paid_stands = held_paid then held else other end;
-    record := private.with_fields_of(record, stands, 'status', 'paidAt', 'paidBy');
-    if payments = '[]' then
-      counted := stands;
-    end if;
+  if paid <> 0 or record ? 'amountPaid' then
+    record := record || jsonb_build_object('amountPaid', paid);
   end if;
-  record := private.with_fields_of(record, counted, 'amountPaid');
-  others := round(private.sum_of(payments) - private.sum_of(private.entries(counted, 'payments')), 2);
-  if others <> 0 then
-    record := record
-      || jsonb_build_object('amountPaid', round(private.amount(counted -> 'amountPaid') + others, 2));
-  end if;
-  is_settled_now := private.is_covered(record);
-  if payments = '[]' or is_settled_now = private.is_covered(stands) then
+  record := private.with_fields_of(record, choice, 'status', 'paidAt', 'paidBy');
+  is_covered_now := private.is_covered(record);
+  if is_covered_now = (choice -> 'covered')::boolean then
     return record;
   end if;
-  if is_settled_now then
-    record := record || jsonb_strip_nulls(jsonb_build_object(
+  if is_covered_now then
+    return record || jsonb_strip_nulls(jsonb_build_object(
       'status', 'paid', 'paidAt', coalesce(record ->> 'paidAt', payments #>> '{-1,date}')
     ));
-  elsif record ->> 'status' = 'paid' then
-    record := record || '{"status": "sent"}';
   end if;
-  return record;
+  return case when record -> 'status' = '"paid"' then record || '{"status": "sent"}' else record end;
 end
 $$;
 
@@ -362,6 +414,15 @@ as $$
   select coalesce(sum(private.amount(payment -> 'amount')), 0) from jsonb_array_elements(payments) as payment
 $$;
 
+-- What came in beside the listed payments.
+create or replace function private.unlisted(doc jsonb) returns numeric
+language sql immutable
+as $$
+  select trim_scale(round(
+    private.amount(doc -> 'amountPaid') - private.sum_of(private.entries(doc, 'payments')), 2
+  ))
+$$;
+
 create or replace function private.is_covered(doc jsonb) returns boolean
 language sql immutable
 as $$
@@ -373,11 +434,10 @@ as $$
   ) as priced
 $$;
 
--- Nothing when every time is the same.
 create or replace function private.joined_times(ours jsonb, theirs jsonb) returns jsonb
 language sql immutable
 as $$
-  select case when count(*) > 1 then jsonb_object_agg(path, latest) end
+  select jsonb_object_agg(path, latest)
   from (
     select path, max(time::numeric) as latest
     from (select * from jsonb_each_text(ours) union all select * from jsonb_each_text(theirs))
@@ -391,34 +451,52 @@ $$;
 create or replace function private.joined_log(held jsonb, other jsonb) returns jsonb
 language sql immutable
 as $$
-  select coalesce(jsonb_agg(entry order by time, version, place), other -> '_log')
+  select jsonb_agg(entry order by time, private.text_of(entry))
   from (
-    select entry, private.noted_time(entry -> 't') as time, version, place
+    select entry, private.noted_time(entry -> 't') as time
     from (
-      select 1 as version, * from jsonb_array_elements(private.entries(held, '_log')) with ordinality
-      where value not in (select jsonb_array_elements(private.entries(other, '_log')))
-      union all
-      select 2, * from jsonb_array_elements(private.entries(other, '_log')) with ordinality
-    ) as entries (version, entry, place)
-    order by time desc, version desc, place desc
+      select jsonb_array_elements(private.entries(held, '_log'))
+      union
+      select jsonb_array_elements(private.entries(other, '_log'))
+    ) as entries (entry)
+    order by time desc, private.text_of(entry) desc
     limit 40
   ) as latest
 $$;
 
--- The times of a version. An older app changes `_u` and passes the other times on as they were.
+-- An older version of the app changes `_u` and passes the other stamps on as they were.
+create or replace function private.is_known(record jsonb) returns boolean
+language sql immutable
+as $$
+  select coalesce(private.changed_at(record) = (
+    select max(case jsonb_typeof(value) when 'number' then value::numeric else 'infinity' end)
+    from jsonb_each(case jsonb_typeof(record -> '_when') when 'object' then record -> '_when' else '{}' end)
+  ), false)
+$$;
+
+-- The times of a version. Each payment has one of its own.
 create or replace function private.times_of(record jsonb) returns jsonb
 language sql immutable
 as $$
-  select case when private.changed_at(record) = (
-    select max(case jsonb_typeof(value) when 'number' then value::numeric else 'infinity' end)
-    from jsonb_each(case jsonb_typeof(record -> '_when') when 'object' then record -> '_when' else '{}' end)
-  ) then record -> '_when' else jsonb_build_object('*', private.changed_at(record)) end
+  select times || (
+    select coalesce(jsonb_object_agg(path, coalesce(times -> path, times -> '*', '0')), '{}')
+    from (select 'payments/' || key from private.keyed(record, 'payments')) as payments (path)
+  )
+  from (
+    select case when private.is_known(record) then record -> '_when'
+      else jsonb_build_object('*', private.changed_at(record)) end as times
+  ) as noted
 $$;
 
+-- What else has changed tells nothing of payments.
 create or replace function private.time_of(times jsonb, path text) returns numeric
 language sql immutable
 as $$
-  select greatest(0, (times ->> '*')::numeric, (times ->> path)::numeric)
+  select greatest(
+    0,
+    case when not starts_with(path, 'payments/') then (times ->> '*')::numeric end,
+    (times ->> path)::numeric
+  )
 $$;
 
 -- When an entry that is there came or was last changed.
@@ -430,7 +508,7 @@ as $$
 $$;
 
 -- Since when an entry is known to be missing. A removal stands against a change from its moment. What a
--- customer has paid by card on the web no restore takes back.
+-- customer has paid by card on the web no restore takes back, but what somebody typed to correct it.
 create or replace function private.removed_at(times jsonb, list text, path text, entry jsonb)
 returns numeric
 language sql immutable
@@ -438,7 +516,7 @@ as $$
   select greatest(
     case
       when list <> 'payments' then private.time_of(times, '*')
-      when entry -> 'method' = '"stripe"' then -1
+      when entry -> 'method' = '"stripe"' and not starts_with(coalesce(entry ->> 'id', ''), 'fix_') then -1
       else coalesce((times ->> 'payments/*')::numeric, -1)
     end,
     (times ->> path)::numeric + 0.5
@@ -544,7 +622,8 @@ begin
 end
 $$;
 
-drop function if exists private.with_payments_of, private.with_status_of;
+drop function if exists
+  private.with_payments_of, private.with_status_of, private.joined_paid;
 
 create or replace trigger settle_record
   before update on public.vlm_records

@@ -62,6 +62,7 @@ const OWN_WAYS = [
   '_u',
   '_when',
   '_unpaid',
+  '_set',
   'lat',
   'lng',
   'geoKey',

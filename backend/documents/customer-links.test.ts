@@ -19,7 +19,10 @@ afterAll(() => backend.close());
 
 const ITEMS = [{ desc: 'New <b>gutter</b>', qty: '3', price: '100' }];
 
-function upload(type: string, payload: { id: string; [field: string]: unknown }, deleted = false) {
+let uploads = 0;
+
+function upload(type: string, fields: { id: string; [field: string]: unknown }, deleted = false) {
+  const payload = { _u: ++uploads, ...fields };
   const record = { user_id: owner.user.id, type, record_id: payload.id, payload, deleted };
   return send(backend, '/rest/v1/vlm_records', {
     method: 'POST',

@@ -9,11 +9,13 @@ test('customers are chased once a week about invoices overdue, where the busines
   const owner = await signUp(backend, 'owner@example.com');
   const other = await signUp(backend, 'other@example.com');
 
+  let uploads = 0;
   async function upload(
     session: Session,
     type: string,
-    payload: { id: string; [field: string]: unknown },
+    fields: { id: string; [field: string]: unknown },
   ) {
+    const payload = { _u: ++uploads, ...fields };
     const record = { user_id: session.user.id, type, record_id: payload.id, payload };
     const headers = { Prefer: 'resolution=merge-duplicates' };
     const body = { ...record, deleted: false };

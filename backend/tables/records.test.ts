@@ -208,7 +208,8 @@ test('a deleted invoice that a later change brings back has its payments, and no
       status: 'paid',
       paidAt: '2026-08-02',
       _unpaid: 30,
-      _when: { '*': 30, notes: 40 },
+      _set: [{ at: 30, status: 'sent', beside: 0, covered: false }],
+      _when: { '*': 30, notes: 40, 'payments/p1': 15 },
     },
   });
 });

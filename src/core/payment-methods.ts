@@ -1,3 +1,5 @@
+import type { Payment } from './types';
+
 /** In dollars: the payment provider takes no smaller card payments. */
 export const LEAST_CARD_PAYMENT = 0.5;
 
@@ -9,6 +11,14 @@ const PAYMENT_LABELS: Record<string, string> = {
   card: 'Card',
   stripe: 'Card',
 };
+
+/** How the id of an entry begins that corrects a payment. */
+export const CORRECTION = 'fix_';
+
+/** Whether a customer paid it by card on the web. Nobody in the business has entered it, but a correction of it. */
+export function isPaidOnline({ id, method }: Partial<Payment>): boolean {
+  return method === 'stripe' && !id?.startsWith(CORRECTION);
+}
 
 /** Whether a card was charged for it, on the web or with a reader. */
 export function isCharge(method: string | undefined): boolean {

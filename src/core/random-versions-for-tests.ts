@@ -1,5 +1,7 @@
+import { docTotal, isSettled } from './money';
+import { toNumber } from './numbers';
 import { amendedVersion, changedVersion, draftOf, wholeVersion } from './record-versions';
-import type { Draft, StoredRecord } from './types';
+import type { Doc, Draft, StoredRecord } from './types';
 
 /**
  * For tests: records as several devices change them apart from each other. A seed always gives the
@@ -50,33 +52,50 @@ export function randomChange(random: Random, was: Version, time: number): Versio
   const now = isOlderApp ? (structuredClone(was) as Draft<Version>) : draftOf(was);
   const doings = 1 + Math.floor(random() * 3);
   for (let doing = 0; doing < doings; doing++) edit(random, now, time);
+  matchMoney(now, isCovered(was));
   if (isOlderApp) return { ...now, _u: time };
   const changed = random() < 0.2 ? amendedVersion(was, now) : changedVersion(was, now, time);
   return changed ?? was;
+}
+
+/** As every version of the app does it: what the money covers from now on is paid, and the other way round. */
+function matchMoney(now: Draft<Version>, wasCovered: boolean): void {
+  if (isCovered(now) === wasCovered) return;
+  if (!wasCovered) now.status = 'paid';
+  else if (now.status === 'paid') now.status = 'sent';
+}
+
+function isCovered(record: Version): boolean {
+  const total = docTotal(record as unknown as Doc);
+  return total > 0 && isSettled(toNumber(record.amountPaid), total);
 }
 
 function edit(random: Random, now: Draft<Version>, time: number): void {
   const list = pick(random, ['items', 'lineItems', 'photos', 'payments', 'msgs']);
   const entries = (now[list] ?? []) as Entry[];
   const entry = pick(random, entries);
+  // Payments all have a date, and come in its order.
+  const dated = list === 'payments' && { date: new Date(time).toISOString() };
   const value = pick(random, [`${time}`, time % 1000, null, undefined, { a: [time] }]);
   pick<() => void>(random, [
     () => (now[pick(random, ['notes', 'name', 'address'])] = value),
-    () => (now.status = pick(random, ['draft', 'sent', 'done', 'paid'])),
+    () => 'status' in now && (now.status = pick(random, ['draft', 'sent', 'done', 'paid'])),
     () => pay(random, now, time),
     () => pay(random, now, time),
     () => (now.amountPaid = pick(random, [0, '20', 45.5])),
     () => (now._log = [...(now._log ?? []), { t: time - (time % 3), by: 'me', a: `${value}` }]),
-    () => (now[list] = [...entries, { desc: 'More', qty: 1, price: pick(random, [5, 90]) }]),
-    () => (now[list] = [{ id: `n${time}`, text: 'First' }, ...entries]),
+    () =>
+      (now[list] = [...entries, { desc: 'More', qty: 1, price: pick(random, [5, 90]), ...dated }]),
+    () => (now[list] = [{ id: `n${time}`, text: 'First', ...dated }, ...entries]),
     () => (now[list] = entries.filter((other) => other !== entry)),
-    () => (now[list] = entries.toReversed()),
+    () => !dated && (now[list] = entries.toReversed()),
     () => entry && (entry[pick(random, ['price', 'desc', 'url'])] = value),
     () => entry && delete entry[pick(random, ['price', 'pending'])],
   ])();
 }
 
 function pay(random: Random, now: Draft<Version>, time: number): void {
+  if (!('status' in now)) return;
   const amount = pick(random, [10, 20.5, 100]);
   const date = new Date(time).toISOString();
   const method = time % 2 ? 'cash' : 'stripe';

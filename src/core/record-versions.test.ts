@@ -161,6 +161,14 @@ test('a restore takes back what was entered, not what a customer paid by card or
 
   const onTheWeb = changedVersion<Version>(before, { ...before, ...withCard }, 5)!;
   expect(joined(onTheWeb, restored)).toMatchObject(withCard);
+  const correction = { ...card, id: 'fix_1', amount: -30 };
+  const corrected = { payments: [card, correction], amountPaid: 0, status: 'sent' };
+  const typed = changedVersion<Version>(onTheWeb, { ...onTheWeb, ...corrected }, 5.5)!;
+  expect(joined(typed, restored)).toMatchObject({
+    payments: [card],
+    amountPaid: 30,
+    status: 'paid',
+  });
   expect(joined(restored, onTheWeb)).toMatchObject(withCard);
 });
 
@@ -200,28 +208,76 @@ test('news that arrives late changes only what nobody has changed since', () => 
   expect(lateVersion(was, news, 70)).toMatchObject({ status: 'approved', _u: 70 });
 });
 
-test('devices agree in the end, whatever they change and in which order it arrives', () => {
-  const random = randomNumbers(20_261_223);
-  for (let history = 0; history < 300; history++) {
-    let time = Date.UTC(2026, 1, 3);
-    let cloud = randomRecord(random, `${history}`, time);
-    const devices = [cloud, cloud, cloud];
-    const upload = (at: number) => (cloud = stored(joined(cloud, devices[at]!)));
-    for (let step = 0; step < 12; step++) {
-      time += Math.floor(random() * 5000);
-      const at = pick(random, [0, 1, 2]);
-      const was = devices[at]!;
-      const doing = random();
-      if (doing < 0.5) {
-        const now = Math.max(time + at * 7000, (was._u ?? 0) + 1);
-        devices[at] = stored(randomChange(random, was, now));
-      } else if (doing < 0.75) upload(at);
-      else devices[at] = joined(was, cloud);
-    }
-    [0, 1, 2].forEach(upload);
-    for (const device of devices) {
-      expect(joined(device, cloud)).toEqual(cloud);
-      expect(joined(cloud, joined(device, cloud))).toEqual(cloud);
-    }
+test('whether an invoice is paid doesn’t depend on who hears of what first', () => {
+  const sent: Version = {
+    id: 'a',
+    _u: 1,
+    status: 'sent',
+    items: [line],
+    payments: [],
+    amountPaid: 0,
+  };
+  const paid = changedVersion<Version>(sent, { ...sent, ...withCard }, 10)!;
+  const open = { status: 'sent', payments: [], amountPaid: 0, paidAt: undefined };
+  const versions = [
+    paid,
+    changedVersion<Version>(paid, { ...paid, ...open }, 20)!,
+    changedVersion<Version>(sent, { ...sent, status: 'draft', notes: 'Gate' }, 30)!,
+    changedVersion<Version>(sent, { ...sent, items: [line, more] }, 40)!,
+    changedVersion<Version>(sent, { ...sent, payments: [cash], amountPaid: 10 }, 50)!,
+    changedVersion<Version>(
+      sent,
+      {
+        ...sent,
+        payments: [{ ...cash, id: 'c3', amount: 25, date: '2026-02-01' }],
+        amountPaid: 25,
+      },
+      60,
+    )!,
+  ];
+  const orders = (rest: readonly Version[]): Version[][] =>
+    rest.length
+      ? rest.flatMap((first) =>
+          orders(rest.filter((one) => one !== first)).map((all) => [first, ...all]),
+        )
+      : [[]];
+  for (const chosen of [versions, versions.filter((_, at) => at !== 1), versions.slice(0, 3)]) {
+    const [result, ...others] = orders(chosen).map((order) => order.reduce((a, b) => joined(a, b)));
+    for (const other of others) expect(other).toEqual(result);
   }
 });
+
+/** How many times 300 random histories are played. */
+const SEEDS = Number(process.env.KESTRAVON_SEEDS ?? 8);
+
+test.each(Array.from({ length: SEEDS }, (_, seed) => 20_261_223 + seed * 7919))(
+  'devices agree in the end, whatever they change and in which order it arrives (%i)',
+  (seed) => {
+    const random = randomNumbers(seed);
+    for (let history = 0; history < 300; history++) {
+      let time = Date.UTC(2026, 1, 3);
+      let cloud = randomRecord(random, `${history}`, time);
+      const devices: [Version, Version, Version] = [cloud, cloud, cloud];
+      const upload = (at: number) => (cloud = stored(joined(cloud, devices[at]!)));
+      const pull = (at: number) => (devices[at] = stored(joined(devices[at]!, cloud)));
+      for (let step = 0; step < 12; step++) {
+        time += Math.floor(random() * 5000);
+        const at = pick(random, [0, 1, 2]);
+        const was = devices[at]!;
+        const doing = random();
+        if (doing < 0.5) {
+          const now = Math.max(time + at * 7000, (was._u ?? 0) + 1);
+          devices[at] = stored(randomChange(random, was, now));
+        } else if (doing < 0.75) upload(at);
+        else pull(at);
+      }
+      const [one, other] = devices;
+      const both = joined(one, other);
+      expect(joined(other, one)).toEqual(both);
+      expect(joined(one, both)).toEqual(both);
+
+      for (const exchange of [upload, pull, upload, pull]) [0, 1, 2].forEach(exchange);
+      for (const device of devices) expect(device).toEqual(cloud);
+    }
+  },
+);

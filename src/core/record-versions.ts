@@ -1,6 +1,7 @@
 import { docTotal, isSettled } from './money';
 import { toCents, toNumber } from './numbers';
-import { isObject } from './text';
+import { isPaidOnline } from './payment-methods';
+import { byText, isObject } from './text';
 import type { Doc, Draft, StoredRecord } from './types';
 
 /**
@@ -19,6 +20,10 @@ import type { Doc, Draft, StoredRecord } from './types';
  *     joined   price 95   status "done"   l1 "Weekend call-out" at 35   l2 "Tap" at 20
  *
  * Of the two new prices the later one stands, and so does the 35: whoever was later never changed it.
+ *
+ * What follows from several changes is reckoned anew each time and never decides by itself: `amountPaid`
+ * from the payments, and whether an invoice is paid from what people set (`_set`, where the record shows
+ * another status) and what the money covers by now.
  */
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -29,12 +34,26 @@ interface Version {
   readonly times: Times;
 }
 
+/** What somebody has set of whether a record is paid, and when. */
+interface Choice {
+  readonly at: number;
+  readonly status?: unknown;
+  readonly paidAt?: unknown;
+  readonly paidBy?: unknown;
+  /** What came in beside the listed payments. */
+  readonly beside: number;
+  /** Whether the money covered the total then. */
+  readonly covered: boolean;
+}
+
 /** The lists that are joined entry by entry. */
 const LISTS = ['photos', 'items', 'pieces', 'lineItems', 'payments', 'msgs'];
 /** What tells entries without an id apart: older versions of the app wrote such. */
 const TELLING = ['date', 'amount', 'method', 'qty', 'price', 'desc', 'url', 'at', 'text'];
 const LONGEST_KEY = 60;
-const STAMPS = ['_u', '_by', '_when', '_unpaid'];
+const STAMPS = ['_u', '_by', '_when', '_unpaid', '_set'];
+/** What is set together, at the time of the status. */
+const SETTLED = ['status', 'paidAt', 'paidBy', 'amountPaid'];
 const LONGEST_LOG = 40;
 /** Set by a restore. Otherwise a missing payment was only removed if its own path says so. */
 const ALL_PAYMENTS = 'payments/*';
@@ -51,7 +70,7 @@ export function changedVersion<T extends StoredRecord>(
   time: number,
 ): T | null {
   const next = prepared(now, was, was && time);
-  if (!was) return withoutMissing({ ...next, _u: time, _when: undefined });
+  if (!was) return withoutMissing({ ...next, _u: time, _when: undefined, _set: undefined });
   const before = timesOf(was);
   // What two people start from has no moment but counts from 1. With an upload's time for all of it, a
   // missing field would beat what another device has set.
@@ -89,6 +108,7 @@ function withTimes<T extends StoredRecord>(
     _u: Math.max(...Object.values(times)),
     _when: shortened(times),
     _unpaid: turnedBack ? times.status : was._unpaid,
+    _set: paths.includes('status') ? undefined : versionOf(was).fields._set,
   });
 }
 
@@ -111,7 +131,14 @@ export function lateVersion<T extends StoredRecord>(was: T, now: T, time: number
 /** A record as a restore brings it back: it undoes whatever was changed before, payments too. */
 export function wholeVersion<T extends StoredRecord>(record: T, time: number): T {
   const times = { '*': time, [ALL_PAYMENTS]: time };
-  return { ...withEntryIds(record), _u: time, _when: times, _unpaid: time };
+  const version = {
+    ...withEntryIds(record),
+    _u: time,
+    _when: times,
+    _unpaid: time,
+    _set: undefined,
+  };
+  return withoutMissing(version);
 }
 
 /**
@@ -137,53 +164,79 @@ export function draftOf<T extends StoredRecord>(record: T): Draft<T> {
   return structuredClone(withEntryIds(record)) as Draft<T>;
 }
 
-/** The record that two versions make together. Of two changes from one moment `other`'s stands. */
+/**
+ * The record that two versions make together, whichever of them comes first: devices agree in the end. Only
+ * of a list that three people change apart, one of them by removing lines or putting them in order, the
+ * result can depend on who is heard first.
+ */
 export function joined<T extends StoredRecord>(held: T, other: T): T {
   if (isSame(held, other)) return other;
   const [ours, theirs] = [versionOf(held), versionOf(other)];
-  const later = (field: string) =>
-    timeOf(theirs, field) >= timeOf(ours, field) ? theirs.fields : ours.fields;
-  const unpaid = Math.max(asTime(held._unpaid), asTime(other._unpaid));
-
   const record: Record<string, unknown> = {};
   for (const field of fieldNames(held, other)) {
-    if (isSame(fieldOf(held, field), fieldOf(other, field))) record[field] = fieldOf(other, field);
+    const [our, their] = [fieldOf(held, field), fieldOf(other, field)];
+    if (isSame(our, their)) record[field] = their;
     else if (LISTS.includes(field) && hasEntries(held, field) && hasEntries(other, field)) {
       record[field] = joinedList(field, ours, theirs);
-    } else record[field] = later(field)[field];
+    } else {
+      const isTheirs = isLater(timeOf(theirs, field), their, timeOf(ours, field), our);
+      record[field] = isTheirs ? their : our;
+    }
   }
-  joinPaid(record, ours, theirs, unpaid, later);
+  const unpaid = Math.max(asTime(held._unpaid), asTime(other._unpaid));
+  const choices = joinedChoices([...choicesOf(ours), ...choicesOf(theirs)], unpaid);
+  settle(record, choices[0]!);
 
-  const newest = asTime(other._u) >= asTime(held._u) ? other : held;
-  return withoutMissing({
+  const isTheirs = isLater(asTime(other._u), other._by, asTime(held._u), held._by);
+  const { _u, _by } = isTheirs ? other : held;
+  const version = withoutMissing({
     ...record,
-    _u: newest._u,
-    _by: newest._by,
+    _u,
+    _by,
     _when: joinedTimes(ours.times, theirs.times),
     _unpaid: unpaid || undefined,
     _log: joinedLog(held, other),
   } as unknown as T);
+  return isSame(choicesOf(versionOf(version)), choices) ? version : { ...version, _set: choices };
 }
 
-function joinedList(list: string, ours: Version, theirs: Version): unknown {
-  const [held, other] = [keyed(ours.fields, list), keyed(theirs.fields, list)];
-  const isTheirs = timeOf(theirs, list) >= timeOf(ours, list);
-  const [first, second] = isTheirs ? [other, held] : [held, other];
-  const keys = [...first.keys(), ...[...second.keys()].filter((key) => !first.has(key))];
-  const kept = keys.filter((key) => {
+/** Of two changes from one moment the one with the greater text stands: every device can tell which. */
+function isLater(time: number, value: unknown, otherTime: number, other: unknown): boolean {
+  return time === otherTime ? textOf(value) > textOf(other) : time > otherTime;
+}
+
+function joinedList(list: string, ours: Version, theirs: Version): readonly Fields[] {
+  const [first, second] = isListLater(list, theirs, ours) ? [theirs, ours] : [ours, theirs];
+  const [held, other] = [keyed(first.fields, list), keyed(second.fields, list)];
+  const keys = [...held.keys(), ...[...other.keys()].filter((key) => !held.has(key))];
+  const entries = keys.flatMap((key) => {
     const path = `${list}/${key}`;
     const [our, their] = [held.get(key), other.get(key)];
-    if (our && their) return true;
-    if (their) return lastChange(theirs, path) >= removedAt(ours, list, path, their);
-    return lastChange(ours, path) > removedAt(theirs, list, path, our!);
+    const isKept =
+      our && their
+        ? true
+        : our
+          ? lastChange(first, path) >= removedAt(second, list, path, our)
+          : lastChange(second, path) >= removedAt(first, list, path, their!);
+    if (!isKept) return [];
+    const entry = withId(joinedEntry(path, our, their, first, second), key);
+    const came = Math.max(first.times[path] ?? 0, second.times[path] ?? 0);
+    // Payments come in the order in which the money did, each before its corrections, which have its date.
+    // What else came since somebody put the list in order follows in the order in which it came.
+    if (list === 'payments') return { entry, date: String(entry.date ?? ''), came: 0 };
+    return { entry, date: '', came: came > timeOf(first, list) ? came : 0 };
   });
-  if (!first.size && !kept.length) return (isTheirs ? theirs : ours).fields[list];
-  const entries = kept.map((key) => {
-    const entry = joinedEntry(`${list}/${key}`, held.get(key), other.get(key), ours, theirs);
-    return withId(entry, key);
-  });
-  const added = kept.some((key) => !first.has(key));
-  return list === 'payments' && added ? entries.sort(byDate) : entries;
+  return entries
+    .sort((a, b) => byText(a.date, b.date) || a.came - b.came)
+    .map(({ entry }) => entry);
+}
+
+/** Of two lists in which nobody has changed the order the longer one knows more. */
+function isListLater(list: string, version: Version, other: Version): boolean {
+  const [time, otherTime] = [timeOf(version, list), timeOf(other, list)];
+  if (time !== otherTime) return time > otherTime;
+  const [entries, others] = [entriesOf(version.fields, list), entriesOf(other.fields, list)];
+  return isLater(entries.length, entries, others.length, others);
 }
 
 function joinedEntry(
@@ -196,60 +249,82 @@ function joinedEntry(
   if (!our || !their) return our ?? their!;
   const entry: Record<string, unknown> = {};
   for (const name of namesIn(our, their)) {
-    const field = `${path}/${name}`;
-    const later = timeOf(theirs, path, field) >= timeOf(ours, path, field) ? their : our;
-    entry[name] = later[name];
+    const [time, otherTime] = [ours, theirs].map((one) => timeOf(one, path, `${path}/${name}`));
+    entry[name] = (isLater(time!, our[name], otherTime!, their[name]) ? our : their)[name];
   }
   return withoutMissing(entry);
 }
 
+/** What somebody has set of a record's status: it goes together, and with what the money covered then. */
+function choicesOf(version: Version): readonly Choice[] {
+  const { status, paidAt, paidBy } = version.fields;
+  const set = entriesOf(version.fields, '_set');
+  if (set.length) return set as unknown as readonly Choice[];
+  const at = timeOf(version, 'status');
+  const beside = unlisted(version.fields);
+  return [
+    withoutMissing({ at, status, paidAt, paidBy, beside, covered: isCovered(version.fields) }),
+  ];
+}
+
 /**
- * Whether it's paid and what came in. Only somebody who saw a record paid can turn it back, whatever
- * the times of other changes say. What the other version's payments cover is paid, and what it has put
- * on top of a paid invoice is owing.
+ * What stands of them comes first. Only somebody who saw a record paid can turn it back, whatever the times
+ * of other changes say; but then the latest of those stands.
  */
-function joinPaid(
+function joinedChoices(choices: readonly Choice[], unpaid: number): readonly Choice[] {
+  const known = choices.filter(({ status }) => status !== undefined);
+  const latest = (wanted: readonly Choice[]) =>
+    wanted.reduce((one, other) => (isLater(other.at, other, one.at, one) ? other : one));
+  if (!known.length) return [latest(choices)];
+  const [paid, open] = [known.filter(isPaid), known.filter((choice) => !isPaid(choice))];
+  if (!paid.length) return [latest(open)];
+  const stands = latest(paid);
+  if (!open.length) return [stands];
+  const other = latest(open);
+  if (stands.at < unpaid) return [other];
+  return other.at > stands.at ? [stands, other] : [stands];
+}
+
+/** What the payments of both versions cover is paid, and what one has put on top of a paid invoice is owing. */
+function settle(
   record: Record<string, unknown>,
-  ours: Version,
-  theirs: Version,
-  unpaid: number,
-  later: (field: string) => Fields,
+  { status, paidAt, paidBy, beside, covered }: Choice,
 ): void {
   const payments = entriesOf(record, 'payments');
-  let stands = later('status');
-  let counted = later('amountPaid');
-  if (isPaid(ours.fields) !== isPaid(theirs.fields)) {
-    const [paid, open] = isPaid(ours.fields) ? [ours, theirs] : [theirs, ours];
-    stands = (timeOf(paid, 'status') >= unpaid ? paid : open).fields;
-    for (const field of ['status', 'paidAt', 'paidBy']) record[field] = stands[field];
-    if (!payments.length) counted = stands;
-  }
-  const others = toCents(sumOf(payments) - sumOf(entriesOf(counted, 'payments')));
-  record.amountPaid = others ? toCents(toNumber(counted.amountPaid) + others) : counted.amountPaid;
-  const isSettledNow = isCovered(record);
-  if (!payments.length || isSettledNow === isCovered(stands)) return;
-  if (isSettledNow) {
+  const paid = toCents(beside + sumOf(payments));
+  if (paid || 'amountPaid' in record) record.amountPaid = paid;
+  Object.assign(record, { status, paidAt, paidBy });
+  const isCoveredNow = isCovered(record);
+  if (isCoveredNow === covered) return;
+  if (isCoveredNow) {
     record.status = 'paid';
-    record.paidAt ??= payments.at(-1)!.date ?? record.paidAt;
+    record.paidAt ??= payments.at(-1)?.date;
   } else if (isPaid(record)) record.status = 'sent';
 }
 
-function joinedTimes(ours: Times, theirs: Times): Times | undefined {
+function joinedTimes(ours: Times, theirs: Times): Times {
   const times = { ...ours };
   for (const [path, time] of Object.entries(theirs)) {
     times[path] = Math.max(times[path] ?? 0, time);
   }
-  const short = shortened(times);
-  return Object.keys(short).length > 1 ? short : undefined;
+  return shortened(times);
+}
+
+/** A value as the database writes it, which has the same rule; nothing is less than anything. */
+function textOf(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(textOf).join(', ')}]`;
+  if (!isObject(value)) return JSON.stringify(value) ?? '';
+  const names = Object.keys(value)
+    .filter((name) => value[name] !== undefined)
+    .sort((a, b) => a.length - b.length || byText(a, b));
+  return `{${names.map((name) => `${JSON.stringify(name)}: ${textOf(value[name])}`).join(', ')}}`;
 }
 
 function joinedLog(held: StoredRecord, other: StoredRecord): unknown {
-  const known = entriesOf(other, '_log');
-  const missing = entriesOf(held, '_log').filter(
-    (entry) => !known.some((one) => isSame(one, entry)),
-  );
-  const log = [...missing, ...known];
-  return log.length ? inOrder(log) : other._log;
+  const entries = [...entriesOf(held, '_log'), ...entriesOf(other, '_log')];
+  const each = new Map(entries.map((entry) => [textOf(entry), entry]));
+  const log = [...each].sort(([one], [another]) => byText(one, another)).map(([, entry]) => entry);
+  return log.length ? inOrder(log) : undefined;
 }
 
 function inOrder(log: readonly Fields[]): readonly Fields[] {
@@ -257,23 +332,34 @@ function inOrder(log: readonly Fields[]): readonly Fields[] {
 }
 
 function versionOf(record: StoredRecord): Version {
-  return { fields: record as StoredRecord & Fields, times: timesOf(record) };
+  const { _set, ...fields } = record;
+  return { fields: isKnown(record) ? { ...fields, _set } : fields, times: timesOf(record) };
 }
 
-/** An older version of the app changes `_u` and passes the other times on as they were. */
-function timesOf({ _u, _when }: StoredRecord): Times {
+/** An older version of the app changes `_u` and passes the other stamps on as they were. */
+function isKnown({ _u, _when }: StoredRecord): boolean {
   const times = isObject(_when) ? Object.values(_when) : [];
-  const counts = times.every((time) => typeof time === 'number') && Math.max(...times) === _u;
-  return counts ? _when! : { '*': asTime(_u) };
+  return times.every((time) => typeof time === 'number') && Math.max(...times) === _u;
+}
+
+function timesOf(record: StoredRecord): Times {
+  const times = isKnown(record) ? record._when! : { '*': asTime(record._u) };
+  const payments = [...keyed(record, 'payments').keys()].map((key) => `payments/${key}`);
+  const came = payments.map((path) => [path, times[path] ?? times['*'] ?? 0]);
+  return { ...times, ...Object.fromEntries(came) };
 }
 
 function asTime(noted: unknown): number {
   return typeof noted === 'number' ? noted : 0;
 }
 
-/** When the last of these paths changed, of which each contains the next. */
+/**
+ * When the last of these paths changed, of which each contains the next. Payments have a time each: what
+ * else has changed tells nothing of them.
+ */
 function timeOf({ times }: Version, ...paths: string[]): number {
-  return Math.max(times['*'] ?? 0, ...paths.map((path) => times[path] ?? 0));
+  const all = paths[0]!.startsWith('payments/') ? 0 : (times['*'] ?? 0);
+  return Math.max(all, ...paths.map((path) => times[path] ?? 0));
 }
 
 /** When an entry that is there came or was last changed. */
@@ -287,7 +373,7 @@ function lastChange(version: Version, path: string): number {
  * customer has paid by card on the web no restore takes back: nobody in the business has entered it.
  */
 function removedAt({ times }: Version, list: string, path: string, entry: Fields): number {
-  const restored = entry.method === 'stripe' ? -1 : (times[ALL_PAYMENTS] ?? -1);
+  const restored = isPaidOnline(entry) ? -1 : (times[ALL_PAYMENTS] ?? -1);
   const others = list === 'payments' ? restored : (times['*'] ?? 0);
   return Math.max(others, (times[path] ?? -1) + 0.5);
 }
@@ -307,7 +393,7 @@ function changedPaths(was: StoredRecord, now: StoredRecord): string[] {
     }
     // What the payments add up to changes with them.
     if (field === 'amountPaid' && unlisted(was) === unlisted(now)) return [];
-    return field;
+    return SETTLED.includes(field) ? 'status' : field;
   });
 }
 
@@ -397,11 +483,6 @@ function entriesOf(record: object, list: string): readonly Fields[] {
 function hasEntries(record: object, list: string): boolean {
   const entries = fieldOf(record, list) ?? [];
   return Array.isArray(entries) && entries.every(isObject);
-}
-
-function byDate(a: Fields, b: Fields): number {
-  const [one, other] = [String(a.date ?? ''), String(b.date ?? '')];
-  return one < other ? -1 : Number(one > other);
 }
 
 function isPaid(record: object): boolean {

@@ -36,6 +36,8 @@ export interface StoredRecord {
   readonly _when?: Readonly<Record<string, number>>;
   /** When somebody last gave it another status after it was paid, in milliseconds. */
   readonly _unpaid?: number;
+  /** What people have set of its status, where the record shows another one; see `#core/record-versions`. */
+  readonly _set?: unknown;
   readonly _log?: readonly ChangeLogEntry[];
 }
 

@@ -29,7 +29,7 @@ export const recordHooks = {
 };
 
 /** The settings record that says when the business was last restored. */
-const RESTORE = 'restore';
+export const RESTORE = 'restore';
 /** What strangers send may bring an id along: the backend would refuse every upload with a much longer one. */
 const LONGEST_ID = 300;
 
@@ -141,7 +141,12 @@ function seedTime(happenedAt = Infinity): number {
 export function noteRestore(): void {
   const owner = dataOwner();
   const deletes = owner ? _outbox(owner).filter(({ op }) => op === 'delete') : [];
-  const restoredAt = deletes.reduce((latest, { ts }) => Math.max(latest, ts), Date.now());
+  // An earlier restore may have counted by a clock that was ahead: its deletes stand until then.
+  const earlier = Number(find('settings', RESTORE)?.restoredAt) || 0;
+  const restoredAt = deletes.reduce(
+    (latest, { ts }) => Math.max(latest, ts),
+    Math.max(Date.now(), earlier),
+  );
   put('settings', { id: RESTORE, restoredAt });
 }
 

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Payment, StoredRecord } from '#core/types';
 import { FakeBackend } from '#data/backend-for-tests';
+import { noteDelete } from '#data/known-deletes';
 import { hold, lists } from '#data/lists';
 import { setPushGate } from '#data/mode';
 import { find, seed } from '#data/records';
@@ -97,4 +98,15 @@ test('after a restore falls due again what it has taken back, but no older news 
   seed('jobs', { id: 'reported' }, before - 1);
   expect(lists.jobs).toEqual([{ id: 'next', _u: expect.any(Number) }]);
   expect(lists.jobs[0]!._u).toBeGreaterThan(before);
+});
+
+test('a second restore counts as later than the first, though that one’s clock was ahead', async () => {
+  hold('jobs', []);
+  const backup = backupBuild();
+  const ahead = Date.now() + 3_600_000;
+  hold('settings', [{ id: 'restore', restoredAt: ahead }]);
+  noteDelete('jobs', 'next', ahead);
+  await backupRestore(backup);
+  seed('jobs', { id: 'next' });
+  expect(find('jobs', 'next')).toBeDefined();
 });

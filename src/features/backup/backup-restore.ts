@@ -5,6 +5,7 @@
 import { guarded } from '#core/guard';
 import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { isPaidOnline } from '#core/payment-methods';
 import { dotted } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { settled, wait } from '#core/waits';
@@ -83,7 +84,7 @@ This REPLACES everything currently in the account — on this phone, in the clou
 function cardPaymentsLost(backup: BackupSnapshot): string {
   const lost = docsSince(backup).flatMap(({ number, customerName, payments = [] }) =>
     payments
-      .filter(({ method }) => method === 'stripe')
+      .filter(isPaidOnline)
       .map(({ amount }) => `${dollars(toNumber(amount))} for ${dotted(number, customerName)}`),
   );
   return lost.length ? `\n\nCard payments that go with their invoices: ${lost.join(', ')}.` : '';

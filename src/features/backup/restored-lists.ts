@@ -6,7 +6,7 @@ import { guarded } from '#core/guard';
 import { isObject } from '#core/text';
 import type { CrewMember, Doc, Expense, Job, Photo, StoredRecord } from '#core/types';
 import { listAt, type ListName, lists } from '#data/lists';
-import { find } from '#data/records';
+import { find, RESTORE } from '#data/records';
 import { groupsOf } from '#data/settings-store';
 import { K } from '#data/store';
 import { firstInvoiceId, wasBilled } from '#features/documents/invoice-from-job';
@@ -28,6 +28,7 @@ export function restoredLists({ keys }: BackupSnapshot): [ListName, readonly Sto
 
 function restoredList(name: ListName, records: readonly StoredRecord[]): readonly StoredRecord[] {
   if (LINKS.includes(name) && lists[name].length) return lists[name];
+  if (name === 'settings') return withLastRestore(records);
   if (name === 'crew') return [...records, ...membersSince(records)];
   if (name === 'exps') return records.map(withReceipt);
   if (name !== 'jobs' && name !== 'docs') return records;
@@ -55,6 +56,12 @@ function recordsOf(key: string, stored: unknown): readonly StoredRecord[] {
   const entries: unknown[] = Array.isArray(stored) ? stored : [];
   const records = entries.map((entry) => (typeof entry === 'string' ? { id: entry } : entry));
   return records.filter(isObject) as unknown as StoredRecord[];
+}
+
+/** When the business was last restored stays known: the next one has to count as later. */
+function withLastRestore(records: readonly StoredRecord[]): readonly StoredRecord[] {
+  const last: StoredRecord | undefined = find('settings', RESTORE);
+  return last ? [...records.filter(({ id }) => id !== RESTORE), last] : records;
 }
 
 /** Those who joined the crew after the backup: their phones go on reporting to the business. */

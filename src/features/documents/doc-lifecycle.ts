@@ -50,6 +50,7 @@ const LIFECYCLE = [
   'approvedTotal',
   '_log',
   '_unpaid',
+  '_set',
 ] as const satisfies (keyof Doc)[];
 
 /** What a copy for other work leaves behind as well. */

@@ -3,7 +3,7 @@ import { _localDay, todayStr } from '#core/days';
 import { SETTLEMENT, standingPayments } from '#core/document-figures';
 import { docTotal, isSettled, shownTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
-import { isCharge } from '#core/payment-methods';
+import { CORRECTION, isCharge } from '#core/payment-methods';
 import { grouped } from '#core/records';
 import type { Doc, Draft, Payment } from '#core/types';
 import { _who } from '#data/session';
@@ -123,7 +123,7 @@ export function settlementId({ payments = [] }: Doc): string {
  */
 export function correctionId({ date, method }: Payment, payments: readonly Payment[]): string {
   const earlier = payments.filter((entry) => entry.date === date && entry.method === method);
-  return `fix_${earlier.length}_${date}_${method}`;
+  return `${CORRECTION}${earlier.length}_${date}_${method}`;
 }
 
 /**

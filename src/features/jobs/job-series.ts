@@ -48,6 +48,7 @@ const OF_ONE_VISIT = [
   '_by',
   '_when',
   '_unpaid',
+  '_set',
 ] as const satisfies readonly (keyof Job)[];
 
 /** The day that lies n steps of a frequency after another. */
