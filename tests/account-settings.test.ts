@@ -5,6 +5,8 @@ import {
   addCustomer,
   expectMessage,
   logIn,
+  newestMail,
+  openSettings,
   PASSWORD,
   press,
   type RunningApp,
@@ -22,11 +24,6 @@ beforeAll(async () => {
 afterAll(() => app?.close());
 
 const ACCOUNT = '#m-set-account';
-
-async function openAccount(page: Page): Promise<void> {
-  await page.click('#tb-settings');
-  await page.click('#set-sections .card:has(:text-is("Account"))');
-}
 
 async function logInWith(page: Page, email: string, password: string): Promise<void> {
   await page.fill('#auth-email', email);
@@ -60,17 +57,17 @@ async function typeDelete(page: Page): Promise<void> {
 test('a new address counts once its mail is answered, a new password at once', async () => {
   const { page, context } = await app.openDevice();
   await signUp(page, 'old@example.com');
-  await openAccount(page);
+  await openSettings(page, 'Account');
   await press(page, ACCOUNT, 'Change Email');
   await press(page, ACCOUNT, 'Update Email');
   await expectMessage(page, 'Enter a new email address');
   await page.fill('#m-set-account-email', 'new@example.com');
   await page.press('#m-set-account-email', 'Enter');
   await expectMessage(page, 'Confirmation sent to new@example.com. Check your inbox.');
-  const mail = await (await fetch(`${app.backend.address}/mail.json`)).json();
-  expect(mail[0].to).toBe('new@example.com');
+  const mail = await newestMail(app);
+  expect(mail!.to).toBe('new@example.com');
   const inbox = await context.newPage();
-  await inbox.goto(/href="([^"]+)"/.exec(mail[0].html)![1]!);
+  await inbox.goto(/href="([^"]+)"/.exec(mail!.html)![1]!);
   await inbox.click('button');
   await inbox.waitForSelector('text=Email address confirmed');
 
@@ -102,7 +99,7 @@ test('an account ends with everything on the backend and on the device, and neve
   const [bo] = await app.backend.database.query<{ id: string }>(
     `select id from auth.users where email = 'bo@example.com'`,
   );
-  await openAccount(page);
+  await openSettings(page, 'Account');
   await press(page, ACCOUNT, 'Delete Account');
   const button = page.locator(ACCOUNT).getByRole('button', { name: 'Delete Forever' });
   for (const [word, isMeant] of [
@@ -163,7 +160,7 @@ test('an office member’s last changes reach the business before her login ends
   await page.waitForSelector('#auth-screen', { state: 'hidden' });
   await context.route('**/vlm_records', (route) => route.abort());
   await addCustomer(page, 'Di’s last');
-  await openAccount(page);
+  await openSettings(page, 'Account');
   await page.waitForSelector('text=Automatic backups belong to the account owner');
   await typeDelete(page);
   await expectMessage(page, 'Your last changes haven’t reached the business yet');

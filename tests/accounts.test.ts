@@ -3,9 +3,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Customer } from '#core/types';
 import {
   addCustomer,
-  type Device,
   expectMessage,
   logIn,
+  loseSignalForAMoment,
   press,
   type RunningApp,
   signUp,
@@ -49,10 +49,6 @@ async function query(sql: string, ...values: unknown[]): Promise<void> {
 }
 
 /** The app looks after its session and its data as soon as the network is back. */
-async function loseSignalForAMoment({ context }: Device): Promise<void> {
-  await context.setOffline(true);
-  await context.setOffline(false);
-}
 
 async function logOut(page: Page): Promise<void> {
   if (!(await page.isVisible('#m-settings'))) await page.click('#tb-settings');
@@ -93,7 +89,7 @@ test('nobody else gets a device with unsent changes; their owner finds them agai
     'delete from auth.sessions where user_id = (select id from auth.users where email = $1)',
     'bob@example.com',
   );
-  await loseSignalForAMoment(device);
+  await loseSignalForAMoment(device.page);
   await expectMessage(page, 'Your session expired — please log in again');
 
   await logIn(page, 'cy@example.com');
@@ -136,7 +132,7 @@ test('a team member works in the business until the owner ends it', async () => 
   // Another role reaches the open app with the next token: tabs come, and a refused one closes.
   const restricted = await tabs();
   const tabsAfterReturn = async () => {
-    await loseSignalForAMoment(device);
+    await loseSignalForAMoment(device.page);
     return tabs();
   };
   const unhurried = { interval: 300 };

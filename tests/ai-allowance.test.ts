@@ -1,9 +1,9 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { KeptMail } from '../backend/mail/mailbox';
 import {
   expectMessage,
+  newestMail,
   PATIENCE_MS,
   press,
   type RunningApp,
@@ -69,7 +69,7 @@ test('whatever becomes of a request to the AI, the user is told, and can report 
     expect(await query('select source, content from public.vlm_ai_reports')).toEqual([
       { source: 'quote-scope', content: ANSWER.content[0]!.text },
     ]);
-    const [mail] = (await (await fetch(`${app.backend.address}/mail.json`)).json()) as KeptMail[];
+    const mail = await newestMail(app);
     expect(mail).toMatchObject({ subject: 'AI content report — quote-scope', outbound: false });
     expect(mail!.html).toContain('&lt;b&gt;Replace&lt;/b&gt;');
   }, PATIENCE_MS);

@@ -9,6 +9,7 @@ import {
   expectMessage,
   fetchNews,
   logIn,
+  openSettings,
   press,
   type RunningApp,
   saveElsewhere,
@@ -25,11 +26,6 @@ beforeAll(async () => {
 });
 
 afterAll(() => app?.close());
-
-async function openAccount(page: Page): Promise<void> {
-  await page.click('#tb-settings');
-  await page.click('#set-sections .card:has(:text-is("Account"))');
-}
 
 async function closeSettings(page: Page): Promise<void> {
   await page.reload();
@@ -102,7 +98,7 @@ test('a restore beats newer data everywhere; one that the device can’t store c
   await storeRecords<Doc>(app, email, 'docs', [{ id: 'd1', ...invoice, items } as Doc]);
   await storeRecords<Customer>(app, email, 'cust', [{ id: 'c1', name: 'Cara Fox' }]);
   await fetchNews(page);
-  await openAccount(page);
+  await openSettings(page, 'Account');
   const file = await backUp(page);
 
   // Since then the invoice was paid, its customer deleted and another one added, elsewhere too.
@@ -148,7 +144,7 @@ test('a restore beats newer data everywhere; one that the device can’t store c
   await addCustomer(phone.page, 'Added just now');
   await expect.poll(names).toHaveLength(2);
 
-  await openAccount(page);
+  await openSettings(page, 'Account');
   await choose(page, file);
   await confirmRestore(page);
   await expect.poll(names).toEqual(['Cara Fox']);
@@ -176,7 +172,7 @@ test('the day after a restore brings what the day after the backup had brought',
   await storeRecords<Expense>(app, email, 'exp', [entry]);
   await storeRecords<Doc>(app, email, 'docs', [{ id: 'q1', ...quote, items }]);
   await fetchNews(page);
-  await openAccount(page);
+  await openSettings(page, 'Account');
   const backup = JSON.parse((await backUp(page)).toString());
   // It's from before the second month's entry fell due.
   backup.keys.vlm_exp = [entry];
@@ -205,7 +201,7 @@ test('the day after a restore brings what the day after the backup had brought',
   const photos = [uploaded];
   await saveElsewhere<Job>(app, page, email, 'jobs', [{ ...done!, photos, _u: Date.now() }]);
 
-  await openAccount(page);
+  await openSettings(page, 'Account');
   await choose(page, backup);
   await confirmRestore(page);
   await expect.poll(visits).toEqual(['confirmed']);
@@ -235,7 +231,7 @@ test('only this account’s backups are taken, those of older versions too', asy
     [email],
   );
   const backup = { app: 'kestravon', v: 1, owner: user!.id, keys: {} };
-  await openAccount(page);
+  await openSettings(page, 'Account');
   await choose(page, Buffer.from('%PDF'));
   await expectMessage(page, 'That’s not a Kestravon backup file');
   await choose(page, { ...backup, v: '1' });
@@ -292,7 +288,7 @@ test('the owner’s open app stores a snapshot a day, and each can be brought ba
     .poll(async () => (await snapshots()).map(({ suspect }) => suspect))
     .toEqual([false, true]);
 
-  await openAccount(page);
+  await openSettings(page, 'Account');
   const cards = page.locator('#backup-cloud .card');
   await expect
     .poll(() => cards.allInnerTexts())
@@ -321,7 +317,7 @@ test('a business of thousands comes back on an empty device and reaches the back
   }
   await fetchNews(page);
   const before = await business(email, kinds);
-  await openAccount(page);
+  await openSettings(page, 'Account');
   const file = await backUp(page);
   await expectMessage(page, 'Backup ready ✓ 750 jobs, 500 documents, 150 clients');
   await page.context().close();
@@ -329,7 +325,7 @@ test('a business of thousands comes back on an empty device and reaches the back
   await emptyBackend(email);
   const fresh = (await app.openDevice()).page;
   await logIn(fresh, email);
-  await openAccount(fresh);
+  await openSettings(fresh, 'Account');
   // A restore waits for nobody: it's refused until the device has the business.
   await fetchNews(fresh);
   await fresh.waitForSelector('#ptr', { state: 'hidden' });

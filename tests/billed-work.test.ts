@@ -6,6 +6,7 @@ import type { Doc, Job } from '#core/types';
 import {
   expectMessage,
   fetchNews,
+  newestMail,
   press,
   type RunningApp,
   signUp,
@@ -56,15 +57,11 @@ async function openBusiness(email: string, jobs: Job[], docs: Doc[]): Promise<Pa
   return page;
 }
 
-async function newestMail(): Promise<KeptMail> {
-  return (await (await fetch(`${app.backend.address}/mail.json`)).json())[0];
-}
-
 /** Agrees to send without photos, and reads what the customer gets. */
 async function sendAnyway(page: Page, number: string): Promise<KeptMail> {
   await press(page, 'dialog', 'Send');
-  await expect.poll(async () => (await newestMail())?.subject).toMatch(number);
-  return newestMail();
+  await expect.poll(async () => (await newestMail(app))?.subject).toMatch(number);
+  return (await newestMail(app))!;
 }
 
 const NEEDS_INVOICE = '#needs-invoicing-section';

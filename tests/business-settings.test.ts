@@ -4,6 +4,7 @@ import type { StoredRecord } from '#core/types';
 import {
   expectMessage,
   logIn,
+  openSettings,
   press,
   type RunningApp,
   signUp,
@@ -18,11 +19,6 @@ beforeAll(async () => {
 });
 
 afterAll(() => app?.close());
-
-async function openSection(page: Page, title: string): Promise<void> {
-  if (!(await page.isVisible('#m-settings'))) await page.click('#tb-settings');
-  await page.click(`#set-sections .card:has(:text-is("${title}"))`);
-}
 
 /** A group of settings as the backend holds it. */
 async function uploaded(email: string, group: string): Promise<StoredRecord | undefined> {
@@ -49,7 +45,7 @@ async function picture(page: Page, width: number, height: number): Promise<Buffe
 test('a new business is set up, and its first quote shows it', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'ann@example.com');
-  await openSection(page, 'Business');
+  await openSettings(page, 'Business');
   await press(page, '#m-set-business', '✓ Save Settings');
   await expectMessage(page, 'Business name is required');
 
@@ -73,7 +69,7 @@ test('a new business is set up, and its first quote shows it', async () => {
   await press(page, '#m-set-business', '✓ Save Settings');
   await expectMessage(page, 'Settings saved ✓');
 
-  await openSection(page, 'Schedule');
+  await openSettings(page, 'Schedule');
   await page.check('#s-day-6');
   await page.fill('#s-end-6', '07:00');
   await press(page, '#m-set-schedule', '✓ Save Working Hours');
@@ -81,16 +77,16 @@ test('a new business is set up, and its first quote shows it', async () => {
   await page.fill('#s-end-6', '12:00');
   await press(page, '#m-set-schedule', '✓ Save Working Hours');
 
-  await openSection(page, 'Money');
+  await openSettings(page, 'Money');
   await page.check('#s-gst');
   await page.fill('#s-terms', '');
   await press(page, '#m-set-money', '✓ Save Settings');
   await page.reload();
 
-  await openSection(page, 'Schedule');
+  await openSettings(page, 'Schedule');
   expect(await page.inputValue('#s-end-6')).toBe('12:00');
   await page.click('#m-set-schedule [aria-label="Back"]');
-  await openSection(page, 'Money');
+  await openSettings(page, 'Money');
   expect(await page.inputValue('#s-terms')).toBe('7');
   await page.click('#m-set-money [aria-label="Back"]');
   await page.click('#m-settings [aria-label="Back"]');
@@ -115,18 +111,18 @@ test('two devices change one group, and a pull leaves a half-typed form alone', 
   const email = 'bob@example.com';
   const [office, ute] = await Promise.all([app.openDevice(), app.openDevice()]);
   await signUp(office.page, email);
-  await openSection(office.page, 'Business');
+  await openSettings(office.page, 'Business');
   await office.page.fill('#s-name', 'Bob');
   await office.page.fill('#s-home', '1 Long St, Bayside');
   await press(office.page, '#m-set-business', '✓ Save Settings');
   await expect.poll(() => uploaded(email, 'biz')).toMatchObject({ name: 'Bob' });
 
   await logIn(ute.page, email);
-  await openSection(ute.page, 'Business');
+  await openSettings(ute.page, 'Business');
   await expect.poll(() => ute.page.inputValue('#s-name')).toBe('Bob');
   await ute.page.fill('#s-phone', '0400 000 000');
 
-  await openSection(office.page, 'Business');
+  await openSettings(office.page, 'Business');
   await office.page.fill('#s-name', 'Bob’s Plumbing');
   await office.page.fill('#s-abn', '12 345 678 901');
   await office.page.fill('#s-home', '');
@@ -146,7 +142,7 @@ test('two devices change one group, and a pull leaves a half-typed form alone', 
       phone: '0400 000 000',
     });
   expect(await uploaded(email, 'ops')).toMatchObject({ homeAddr: '' });
-  await openSection(ute.page, 'Business');
+  await openSettings(ute.page, 'Business');
   expect(await ute.page.inputValue('#s-home')).toBe('');
 });
 
@@ -155,7 +151,7 @@ test('a home address that isn’t found doesn’t leave the business at its old 
   const { page } = await app.openDevice();
   await signUp(page, email);
   const moveTo = async (address: string) => {
-    await openSection(page, 'Business');
+    await openSettings(page, 'Business');
     await page.fill('#s-name', 'Cy');
     await page.fill('#s-home', address);
     await press(page, '#m-set-business', '✓ Save Settings');

@@ -6,6 +6,7 @@ import {
   expectMessage,
   fetchEvents,
   fetchNews,
+  openSettings,
   press,
   type RunningApp,
   signUp,
@@ -42,8 +43,7 @@ afterAll(() => app?.close());
 /** Reads a code out at the owner's desk, and types it into a phone. */
 async function joinCrew(name: string): Promise<Page> {
   await goHome(owner);
-  await owner.click('#tb-settings');
-  await owner.locator('#set-sections').getByText('Team', { exact: true }).click();
+  await openSettings(owner, 'Team');
   await press(owner, '#m-set-team', 'Add a crew member');
   const code = await owner.locator('#crew-code strong').textContent();
   const { page: phone } = await app.openPhone();
@@ -212,8 +212,7 @@ test('off the crew', async () => {
   await press(phone, '#m-empjob', 'Back');
 
   // Taken off in the middle of the work: the hours stay on the phone until it's cleared.
-  await owner.click('#tb-settings');
-  await owner.locator('#set-sections').getByText('Team', { exact: true }).click();
+  await openSettings(owner, 'Team');
   await press(owner, '#m-set-team', 'Manage crew');
   await press(owner, '#m-crew', 'Remove Sam');
   await press(owner, 'dialog', 'Remove');

@@ -7,6 +7,7 @@ import {
   expectMessage,
   fetchEvents,
   fetchNews,
+  openSettings,
   press,
   type RunningApp,
   signUp,
@@ -67,11 +68,6 @@ async function join(page: Page): Promise<Phone> {
   };
 }
 
-async function openTeam(page: Page): Promise<void> {
-  await page.click('#tb-settings');
-  await page.locator('#set-sections').getByText('Team', { exact: true }).click();
-}
-
 test('a crew member joins, works, gets a new phone and leaves', async () => {
   const { page } = await app.openDevice();
   await page.clock.install();
@@ -83,7 +79,7 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   ]);
   await fetchNews(page);
   await page.clock.fastForward(5000);
-  await openTeam(page);
+  await openSettings(page, 'Team');
   await press(page, '#m-set-team', 'Add a crew member');
   const phone = await join(page);
   await page.getByText("They're in").waitFor();
@@ -130,7 +126,7 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   await expect.poll(() => page.locator('#crew-exp-banner button').count()).toBe(0);
 
   // The old phone's hours are on their way while it's taken off the crew.
-  await openTeam(page);
+  await openSettings(page, 'Team');
   await press(page, '#m-set-team', 'Manage crew');
   const end = new Date(at + HOUR).toISOString();
   await phone.tell('time.stopped', { ...session, at: end, ms: HOUR });

@@ -7,6 +7,7 @@ import {
   type Device,
   expectMessage,
   logIn,
+  openTab,
   press,
   type RunningApp,
   signUp,
@@ -44,10 +45,6 @@ async function tryDemo({ context, page }: Device): Promise<void> {
   });
   await press(page, '#demo-try-section', 'Try Demo');
   await page.waitForSelector(tour);
-}
-
-async function openTab(page: Page, tab: string): Promise<void> {
-  await page.click(`.nb[data-s="${tab}"]`);
 }
 
 /** A picture as a phone takes one. */

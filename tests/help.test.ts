@@ -5,6 +5,7 @@ import {
   expectMessage,
   fetchNews,
   logIn,
+  openSettings,
   press,
   type RunningApp,
   signUp,
@@ -33,11 +34,6 @@ async function openApp(email: string): Promise<Page> {
   await page.addLocatorHandler(hint, () => hint.click());
   await signUp(page, email);
   return page;
-}
-
-async function openHelp(page: Page): Promise<void> {
-  await page.click('#tb-settings');
-  await page.locator('#set-sections').getByText('Help', { exact: true }).click();
 }
 
 async function ask(page: Page, question: string): Promise<void> {
@@ -113,7 +109,7 @@ test('“Take me there” opens what the answer is about', async () => {
     ['Where do I choose which notifications I receive?', '#m-set-reminders .btn.gold'],
     ['Why did no reminder appear?', '#m-set-reminders .btn.gold'],
   ]) {
-    await openHelp(page);
+    await openSettings(page, 'Help');
     await ask(page, question!);
     await press(page, '#help-answer', 'Take me there');
     // Nothing may lie over it.
@@ -126,7 +122,7 @@ test('“Take me there” opens what the answer is about', async () => {
 test('the assistant answers what the guide isn’t sure of, once, and never too late', async () => {
   const page = await openApp('assistant@example.com');
   const requests = requestsOf(page, 'ai-proxy');
-  await openHelp(page);
+  await openSettings(page, 'Help');
   const unsure = 'could a bloke like me somehow pay his apprentice weekly wages from here';
   for (let time = 0; time < 2; time++) {
     await ask(page, unsure);
@@ -163,7 +159,7 @@ test('the assistant answers what the guide isn’t sure of, once, and never too 
   await late(`${unsure} again`, () => page.click('#help-popular button >> nth=1'));
   await late(`${unsure} once more`, async () => {
     await press(page, '#m-help', 'Back');
-    await page.locator('#set-sections').getByText('Help', { exact: true }).click();
+    await openSettings(page, 'Help');
   });
   await page.waitForSelector('#help-ask:enabled');
   expect(await page.isVisible('#help-answer')).toBe(false);
@@ -182,7 +178,7 @@ test('the assistant answers what the guide isn’t sure of, once, and never too 
 
 test('a report that is written offline arrives when Help opens again', async () => {
   const page = await openApp('reporter@example.com');
-  await openHelp(page);
+  await openSettings(page, 'Help');
   await ask(page, 'How do I record a part payment?');
   await press(page, '#help-answer', 'Still stuck');
   await page.context().setOffline(true);
@@ -195,7 +191,7 @@ test('a report that is written offline arrives when Help opens again', async () 
   expect(await page.inputValue('#help-report-text')).toBe('There is no such button');
   await page.context().setOffline(false);
   await press(page, '#m-help', 'Back');
-  await page.locator('#set-sections').getByText('Help', { exact: true }).click();
+  await openSettings(page, 'Help');
   await expectMessage(page, 'Your waiting Help report was sent');
 
   await ask(page, 'zebra');
@@ -226,7 +222,7 @@ test('a report that is written offline arrives when Help opens again', async () 
 
 test('a question can be said, and is asked only by hand', async () => {
   const page = await openApp('speaker@example.com');
-  await openHelp(page);
+  await openSettings(page, 'Help');
   await handOverText(app, 'How do I scan a receipt?');
   await mic.say(page, 'day-agenda', '#help-mic');
   await page.waitForSelector('#help-status:has-text("Transcribed — check it, then tap Ask")');
@@ -238,7 +234,7 @@ test('a question can be said, and is asked only by hand', async () => {
   await mic.talk(page, '#help-mic');
   await page.waitForSelector('#help-mic.live');
   await press(page, '#m-help', 'Back');
-  await page.locator('#set-sections').getByText('Help', { exact: true }).click();
+  await openSettings(page, 'Help');
   await mic.talk(page, '#help-mic');
   await page.waitForSelector('#help-mic.live');
 });
@@ -259,8 +255,7 @@ test('a supervisor and a crew phone get the answers that are for them', async ()
   await supervisor.waitForSelector('#help-suggestions:has-text("Browse expenses")');
   expect(await supervisor.locator('#help-suggestions button').count()).toBe(0);
 
-  await owner.click('#tb-settings');
-  await owner.locator('#set-sections').getByText('Team', { exact: true }).click();
+  await openSettings(owner, 'Team');
   await press(owner, '#m-set-team', 'Add a crew member');
   const code = await owner.locator('#crew-code strong').textContent();
   const { page: phone } = await app.openPhone();

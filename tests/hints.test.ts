@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { todayStr } from '#core/days';
 import {
   logIn,
+  openTab,
   press,
   type RunningApp,
   saveElsewhere,
@@ -32,10 +33,6 @@ async function newDevice(): Promise<Page> {
 async function expectNone(page: Page): Promise<void> {
   await page.clock.runFor(1000);
   expect(await page.isVisible(hint)).toBe(false);
-}
-
-async function openTab(page: Page, tab: string): Promise<void> {
-  await page.click(`.nb[data-s="${tab}"]`);
 }
 
 test('a hint shows once per person and device, beside what it points at', async () => {

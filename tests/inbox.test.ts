@@ -7,6 +7,7 @@ import { deliver, sampleWorkOrder } from './mail-files';
 import {
   fetchNews,
   logIn,
+  openSettings,
   press,
   type RunningApp,
   signUp,
@@ -35,8 +36,7 @@ async function openInbox(page: Page): Promise<void> {
 test('a forwarded work order is read from its PDF and becomes a job, or somebody dismisses it', async () => {
   const { page } = await app.openDevice();
   await signUp(page, EMAIL);
-  await page.click('#tb-settings');
-  await page.click('#set-sections .card:has(:text-is("Business"))');
+  await openSettings(page, 'Business');
   await page.fill('#s-name', 'Reed Maintenance');
   await press(page, '#m-set-business', '✓ Save Settings');
   await expect

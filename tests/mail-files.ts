@@ -11,7 +11,7 @@ interface RawMail {
 }
 
 /** An e-mail as mail servers pass it on. */
-export function rawMail({ from, to, subject, text, pdfs = [] }: RawMail): string {
+function rawMail({ from, to, subject, text, pdfs = [] }: RawMail): string {
   const head = [`From: ${from}`, `To: ${to}`, `Subject: ${subject}`, 'MIME-Version: 1.0'];
   const part = ['Content-Type: text/plain; charset=utf-8', '', text];
   if (!pdfs.length) return [...head, ...part, ''].join('\r\n');

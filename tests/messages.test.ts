@@ -3,11 +3,11 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Job, SentLogEntry } from '#core/types';
 import type { AiBlock, AiMessageRequest } from '#services/ai';
-import { allMail } from '../backend/mail/mailbox';
 import { sampleWorkOrder } from './mail-files';
 import {
   expectMessage,
   fetchNews,
+  newestMail,
   press,
   type RunningApp,
   signUp,
@@ -193,7 +193,7 @@ test('a message is tidied without losing a fact, and shows in its document’s d
   await expectMessage(page, "Email sent to sam.o'brien@example.com ✓");
   expect(await page.isVisible('#m-compose')).toBe(false);
 
-  const [mail] = await allMail(app.backend.database.query);
+  const mail = await newestMail(app);
   expect(mail).toMatchObject({
     to: "sam.o'brien@example.com",
     subject: 'Hi Sam, I’m running 20 min late',

@@ -6,6 +6,7 @@ import {
   fetchEvents,
   fetchNews,
   logIn,
+  openSettings,
   press,
   type RunningApp,
   signUp,
@@ -24,14 +25,9 @@ afterAll(() => app?.close());
 
 const EMAIL = 'ann@example.com';
 
-async function openTeam(page: Page): Promise<void> {
-  await page.click('#tb-settings');
-  await page.locator('#set-sections').getByText('Team', { exact: true }).click();
-}
-
 /** Links the business with a property manager, whose page it answers. */
 async function linkManager(page: Page): Promise<Page> {
-  await openTeam(page);
+  await openSettings(page, 'Team');
   await press(page, '#m-set-team', 'Link with PM');
   const link = await page.locator('#rail-settings .rail-link').textContent();
   const { page: manager } = await app.openDevice();
@@ -133,7 +129,7 @@ test('a job from a property manager, from the link to the invoice', async () => 
   const pdf = await manager.getAttribute('text=Open the PDF', 'href');
   expect((await fetch(pdf!)).headers.get('content-type')).toBe('application/pdf');
 
-  await openTeam(page);
+  await openSettings(page, 'Team');
   await press(page, '#m-set-team', 'Unlink');
   await press(page, 'dialog', 'OK');
   await page.getByRole('button', { name: 'Link with PM' }).waitFor();

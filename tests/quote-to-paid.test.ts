@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openBusinessAccount } from '../backend/documents/card-accounts';
-import type { KeptMail } from '../backend/mail/mailbox';
 import { submitCardDetails } from '../backend/outside/card-service';
 import { addDays, localDayStr } from '#core/days';
 import type { Doc, Job } from '#core/types';
@@ -9,6 +8,8 @@ import { periodGst, periodSales } from '#data/accounting';
 import { BIZ } from '#data/business';
 import {
   expectMessage,
+  loseSignalForAMoment,
+  newestMail,
   press,
   type RunningApp,
   signUp,
@@ -27,13 +28,9 @@ afterAll(() => app?.close());
 
 const EMAIL = 'ann@example.com';
 
-async function newestMail(): Promise<KeptMail> {
-  return (await (await fetch(`${app.backend.address}/mail.json`)).json())[0];
-}
-
 /** Opens the link in the newest mail, as its reader would. */
 async function followLink(page: Page, kind: 'approve' | 'pay'): Promise<Page> {
-  const { html } = await newestMail();
+  const { html } = (await newestMail(app))!;
   const [, link = ''] = new RegExp(`href="([^"]*/${kind}\\?token=\\w+)"`).exec(html)!;
   const customer = await page.context().browser()!.newPage();
   await customer.goto(link);
@@ -41,10 +38,6 @@ async function followLink(page: Page, kind: 'approve' | 'pay'): Promise<Page> {
 }
 
 /** The app asks for news as soon as the network is back, and not only every half minute. */
-async function loseSignalForAMoment(page: Page): Promise<void> {
-  await page.context().setOffline(true);
-  await page.context().setOffline(false);
-}
 
 /** The business set up its card payments earlier. */
 async function takeCards(): Promise<void> {
@@ -108,7 +101,7 @@ test('from a first quote to the money in the books', async () => {
   await press(page, '#m-pdfprev', 'Email Quote');
   await press(page, 'dialog', 'Send');
   await expectMessage(page, "Email sent to o'brien@example.com ✓");
-  expect(await newestMail()).toMatchObject({
+  expect(await newestMail(app)).toMatchObject({
     to: "o'brien@example.com",
     subject: 'Quote QT-001 — 12 Smith St, Bondi',
     html: expect.stringContaining('$550.00'),

@@ -8,6 +8,7 @@ import {
   asPhoneApp,
   fetchNews,
   logIn,
+  openTab,
   press,
   type RunningApp,
   signUp,
@@ -60,7 +61,7 @@ interface Action {
   act: (page: Page) => Promise<void>;
 }
 
-const tab = (id: string) => (page: Page) => page.click(`.nb[data-s="${id}"]`);
+const tab = (id: string) => (page: Page) => openTab(page, id);
 
 const saved = (list: string) => async (page: Page) => {
   await tab('clients')(page);
@@ -72,7 +73,7 @@ async function openJob(page: Page): Promise<void> {
   await page.click('#s-jobs .card:has-text("Gutters")');
 }
 
-async function openSettings(page: Page): Promise<void> {
+async function openSettingsMenu(page: Page): Promise<void> {
   await page.click('#tb-settings');
 }
 
@@ -275,7 +276,7 @@ const ACTIONS: Readonly<Record<string, Action>> = {
   'a vehicle': {
     saves: 'vehicles',
     supervisor: false,
-    way: openSettings,
+    way: openSettingsMenu,
     control: '#set-sections >> text=Business',
     async act(page) {
       await page.click('#set-sections .card:has(:text-is("Business"))');
@@ -287,7 +288,7 @@ const ACTIONS: Readonly<Record<string, Action>> = {
   'the business’s settings': {
     saves: 'settings',
     supervisor: false,
-    way: openSettings,
+    way: openSettingsMenu,
     control: '#set-sections >> text=Business',
     async act(page) {
       await page.click('#set-sections .card:has(:text-is("Business"))');

@@ -9,6 +9,7 @@ import {
 import { expect } from 'vitest';
 import { todayStr } from '#core/days';
 import type { StoredRecord } from '#core/types';
+import { allMail, type KeptMail } from '../backend/mail/mailbox';
 import { type BackendOptions, type RunningBackend, startBackend } from '../backend/server';
 import { startPhonePage } from '../phone/phone-page';
 import { type RunningRail, startRail } from '../rail/rail-server';
@@ -118,6 +119,22 @@ export async function press(page: Page, place: string, button: string): Promise<
   await page.locator(place).getByRole('button', { name: button, exact: true }).click();
 }
 
+export async function openTab(page: Page, tab: string): Promise<void> {
+  await page.click(`.nb[data-s="${tab}"]`);
+}
+
+/** Opens a part of the settings by its title, from wherever the page is. */
+export async function openSettings(page: Page, title: string): Promise<void> {
+  if (!(await page.isVisible('#m-settings'))) await page.click('#tb-settings');
+  await page.click(`#set-sections .card:has(:text-is("${title}"))`);
+}
+
+/** The page may hear of it: what it has put off goes on. */
+export async function loseSignalForAMoment(page: Page): Promise<void> {
+  await page.context().setOffline(true);
+  await page.context().setOffline(false);
+}
+
 declare const shownMessages: string[];
 
 /**
@@ -184,7 +201,7 @@ export async function asPhoneApp({ context, page }: Device): Promise<void> {
 
 /** Makes a customer by hand. */
 export async function addCustomer(page: Page, name: string): Promise<void> {
-  await page.click('.nb[data-s="clients"]');
+  await openTab(page, 'clients');
   await press(page, '#s-clients', '+ New');
   await page.fill('#c-name', name);
   await press(page, '#m-client', 'Save Customer');
@@ -218,6 +235,11 @@ export async function stored<T extends StoredRecord>(
     [type, email],
   );
   return rows.map(({ payload }) => payload);
+}
+
+/** The mail that the app has sent last. */
+export async function newestMail({ backend }: RunningApp): Promise<KeptMail | undefined> {
+  return (await allMail(backend.database.query))[0];
 }
 
 /** Saves records as another device of the business would, and lets the page hear of them. */

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Doc, Job } from '#core/types';
-import type { KeptMail } from '../backend/mail/mailbox';
+import { allMail } from '../backend/mail/mailbox';
 import {
   addCustomer,
   type Device,
@@ -211,7 +211,7 @@ test('two customers get two numbers, and who has a PDF already keeps theirs', as
     await expectMessage(device.page, `Email sent to ${name}@example.com`);
   };
   const subjectTo = async (name: string) => {
-    const mails = (await (await fetch(`${app.backend.address}/mail.json`)).json()) as KeptMail[];
+    const mails = await allMail(app.backend.database.query);
     return mails.find(({ to }) => to === `${name}@example.com`)?.subject;
   };
   for (const { page } of [office, ute]) {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import type { KeptMail } from '../backend/mail/mailbox';
+import { allMail } from '../backend/mail/mailbox';
 import { RECORDINGS } from '../backend/outside/known-recordings';
 import { addDays, todayStr } from '#core/days';
 import type { Customer, Doc, Job } from '#core/types';
@@ -136,7 +136,7 @@ describe.each(['taps', 'spoken answers'])('with %s', (way) => {
       .poll(invoices)
       .toEqual(['INV-008 sent', 'INV-009 draft', 'INV-010 sent'].slice(0, count));
     const addressees = async () => {
-      const mails: KeptMail[] = await (await fetch(`${app.backend.address}/mail.json`)).json();
+      const mails = await allMail(app.backend.database.query);
       return mails.map(({ to }) => to);
     };
     await expect

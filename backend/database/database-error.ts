@@ -1,5 +1,5 @@
 /** A statement that the database refused. */
-export interface DatabaseError extends Error {
+interface DatabaseError extends Error {
   code: string;
   detail?: string;
   hint?: string;

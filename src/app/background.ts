@@ -16,7 +16,7 @@ import { initNotifications } from '#features/notices/reminder-sync';
 import { flushPhotoQueue } from '#features/photos/photo-queue';
 import { railPull } from '#features/rail/rail-pull';
 import { railInit } from '#features/rail/rail-start';
-import { peopleBootRoster } from '#features/team/people-section';
+import { peopleBootRoster } from '#features/team/roster';
 import { timerTick } from '#features/timer/job-timer';
 import { checkTimerOverrun } from '#features/timer/timer-overrun';
 import { checkOdometerPrompt, odometer } from '#features/travel/odometer';

@@ -30,6 +30,8 @@ import { railLinkHooks } from '#features/rail/rail-links';
 import { railPushHooks } from '#features/rail/rail-push';
 import { _businessSettingsDenied, settingsScreenAllowed } from '#features/settings/settings-access';
 import { renderSettingsBy } from '#features/settings/settings-section';
+import { rosterAnswered } from '#features/team/people-section';
+import { rosterHooks } from '#features/team/roster';
 import { timerHooks } from '#features/timer/job-timer';
 import { askAgain } from '#features/voice-commands/voice-ask-again';
 import { _voiceProcess } from '#features/voice-commands/voice-intake';
@@ -67,6 +69,7 @@ export function fillHooks(): void {
   railConnectionHooks.added = pushConnAdded;
   railPushHooks.documentDue = asItStands;
   railPushHooks.documentLanded = noteDocLanded;
+  rosterHooks.answered = rosterAnswered;
   timerHooks.ticked = refreshJob;
   reminderHooks.clicked = openClicked;
   helpHooks.wayTo = wayTo;

@@ -21,6 +21,8 @@ export const MO = [
   'Dec',
 ] as const;
 
+export const DAY_MS = 24 * 3_600_000;
+
 /** Later than every time of day: what has none comes last. */
 export const UNTIMED = '99:99';
 
@@ -84,7 +86,7 @@ export function addDays(day: string, n: number): string {
 
 /** From one day to a later one; below zero to an earlier one. */
 export function daysBetween(from: string, to: string): number {
-  return (Date.parse(_localDay(to)) - Date.parse(_localDay(from))) / 86_400_000;
+  return (Date.parse(_localDay(to)) - Date.parse(_localDay(from))) / DAY_MS;
 }
 
 /** Wraps round midnight; '' when there is no time. */

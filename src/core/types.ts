@@ -106,7 +106,7 @@ export interface BilledPiece {
 }
 
 /** A version of a document that has reached the property manager. */
-export interface LandedVersion {
+interface LandedVersion {
   /** The connection that it went over, and its place in that one's log. */
   readonly connection: string;
   readonly seq: number;
@@ -242,15 +242,13 @@ export interface Job extends StoredRecord {
   /** Extra work that is billed on top of the price. */
   readonly lineItems?: readonly LineItem[];
   /**
-   * An invoice of it was deleted, and nobody has marked it billed since: the invoice's id. Only true where
-   * that has come back, and from older versions.
+   * It has had an invoice that is gone: its id, or true where nobody has to know which. False once somebody
+   * has marked the job billed all the same.
    */
   readonly invoiceDeleted?: string | boolean;
   readonly photos?: readonly Photo[];
   /** The text of the e-mail that the job was made from. */
   readonly sourceEmail?: string;
-  /** Empty where a restore has taken back that the job was billed. */
-  readonly invoicedId?: string;
   /** Id of the crew member who does the job; empty for the owner. */
   readonly assignedTo?: string;
 

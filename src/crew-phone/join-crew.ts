@@ -12,6 +12,7 @@ import { toast } from '#ui/message-bar';
 import {
   control,
   element,
+  focusField,
   html,
   nothing,
   paint,
@@ -108,7 +109,7 @@ export function openCrewScanner(): void {
   offerRetry(false);
   warmRail(FUNCTION);
   openScreen('m-crewjoin');
-  focusCode();
+  focusField('crew-join-code');
 }
 
 function say(message: Paintable): void {
@@ -117,10 +118,6 @@ function say(message: Paintable): void {
 
 function offerRetry(on: boolean): void {
   element('crew-join-retry').hidden = !on;
-}
-
-function focusCode(): void {
-  control('crew-join-code').focus({ preventScroll: true });
 }
 
 /** A code may be pasted out of a message: only its digits stay. */
@@ -144,7 +141,7 @@ async function crewSubmitCode(): Promise<void> {
     await crewJoin(code);
   } finally {
     _crewJoining = false;
-    focusCode();
+    focusField('crew-join-code');
   }
 }
 

@@ -1,7 +1,7 @@
 /** What a crew member did or used on a job. They never price it. */
 import { toNumber } from '#core/numbers';
 import { toast } from '#ui/message-bar';
-import { control, html, type TemplateResult } from '#ui/paint';
+import { control, focusField, html, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { empPush, toastSent } from './phone-outbox';
@@ -34,7 +34,7 @@ export function empOpenLine(jobId: string): void {
   control('emp-line-desc').value = '';
   control('emp-line-qty').value = '';
   openM('m-empline');
-  control('emp-line-desc').focus({ preventScroll: true });
+  focusField('emp-line-desc');
 }
 
 function empSaveLine(): void {

@@ -63,7 +63,7 @@ export function waitingDelete(
   type: string,
   recordId: string,
 ): OutboxEntry | undefined {
-  const entry = owner === null ? undefined : outboxOf(owner).get(`${type} ${recordId}`);
+  const entry = owner === null ? undefined : outboxOf(owner).get(nameOf({ type, recordId }));
   return entry?.op === 'delete' ? entry : undefined;
 }
 
@@ -135,6 +135,7 @@ function takeOver(owner: string, text: string): void {
   }
 }
 
-function nameOf({ type, recordId }: OutboxEntry): string {
+/** Tells the entries of an owner apart: one for each record. */
+export function nameOf({ type, recordId }: Pick<OutboxEntry, 'type' | 'recordId'>): string {
   return `${type} ${recordId}`;
 }

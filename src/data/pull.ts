@@ -6,7 +6,7 @@ import { SETTINGS } from '#platform/build-settings';
 import { _hasId, heldList } from './held-lists';
 import { noteDelete } from './known-deletes';
 import { listAt, type ListName, type RecordOf } from './lists';
-import type { OutboxEntry, RecordRow } from './outbox';
+import { nameOf, type OutboxEntry, type RecordRow } from './outbox';
 import { patientRequest } from './patient-request';
 import { noteChange } from './records';
 import { writeText } from './storage';
@@ -89,7 +89,7 @@ export function mergeRows(rows: readonly PulledRow[], unsent: readonly OutboxEnt
     const held = heldList(`vlm_${type}`).find(String(recordId));
     if (_isLegacySettingsRow(row)) writeText(SETTINGS_LEGACY_KEY, JSON.stringify(row.payload));
     else {
-      const isNews = mergeRow(row, held, waiting.get(`${type} ${recordId}`));
+      const isNews = mergeRow(row, held, waiting.get(nameOf({ type, recordId })));
       if (held && knowsMore(row)) owed.push({ type, recordId, op: 'upsert', ts: Date.now() });
       if (!isNews) continue;
     }
@@ -110,10 +110,6 @@ export function mergeRows(rows: readonly PulledRow[], unsent: readonly OutboxEnt
 function knowsMore({ type, record_id, deleted, payload }: PulledRow): boolean {
   const held = heldList(`vlm_${type}`).find(String(record_id));
   return !deleted && held !== undefined && sortedText(held) !== sortedText(payload);
-}
-
-function nameOf({ type, recordId }: OutboxEntry): string {
-  return `${type} ${recordId}`;
 }
 
 /** Answers whether the row was news: most of them only bring back what this device has sent. */

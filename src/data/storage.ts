@@ -4,6 +4,7 @@
  * whoever owns a group reads it when the app starts and keeps it. All writes of one turn go out in
  * one transaction. What the device hasn't confirmed when the page goes is left to the next start.
  */
+import { forgetLeft, leave, readLeft } from './left-writes';
 
 const DATABASE = 'kestravon';
 const STORE = 'values';
@@ -11,8 +12,6 @@ const STORE = 'values';
 const TAKEN = 'transactions';
 /** So far apart the pages begin to count: a page's numbers lie above those of all before it. */
 const PAGE_APART = 1_000_000;
-/** Where the browser keeps, beside the database, what a page leaves. */
-const LEFT = 'kestravon-left';
 const RETRY_MS = 30_000;
 /** In characters. Later writes wait for a transaction beyond it instead of carrying it again. */
 const LARGE_TRANSACTION = 4_000_000;
@@ -26,12 +25,6 @@ interface Write {
   /** What to store by the time that it goes out; null for a key that goes. */
   value: string | (() => string) | null;
   whenFull?: (() => void) | undefined;
-}
-
-/** What a page leaves when it goes: it counts until the device takes another transaction. */
-interface Left {
-  taken: number;
-  writes: [key: Key, text: string | null][];
 }
 
 const texts = new Map<string, string>();
@@ -48,8 +41,6 @@ let setAside: Map<string, string> | null = null;
 let database: IDBDatabase | null = null;
 /** The number of the latest transaction; 0 while the device has nothing that a change could go with. */
 let taken = 0;
-/** Whether there's something that a page has left. */
-let isLeft = false;
 /** Another page writes now: what this one still remembers counts no more. */
 export let takenOver = false;
 let sendWaits = false;
@@ -185,48 +176,22 @@ function takeOverPages(list: string, numbers: number[], pages: ReadonlyMap<numbe
   write({ key: list, value: null });
 }
 
-/**
- * Writes down what the device hasn't confirmed. The page calls it as it goes or is hidden: the browser
- * may drop what it was still storing. More than the few megabytes that there is room for is lost with it.
- */
+/** Writes down what the device hasn't confirmed. The page calls it as it goes or is hidden. */
 export function leaveUnsettled(): void {
   if (takenOver || !taken || !unsettled.size) return;
-  const writes = Array.from(unsettled.values(), ({ key, value }): Left['writes'][number] => [
-    key,
-    value === null ? null : textOf(value),
-  ]);
-  try {
-    localStorage.setItem(LEFT, JSON.stringify({ taken, writes } satisfies Left));
-    isLeft = true;
-  } catch (failure) {
-    console.warn('[STORAGE] no room for what is still being stored', failure);
-  }
+  const textsOf = ({ key, value }: Write): [Key, string | null] => [key, value && textOf(value)];
+  leave({ taken, writes: Array.from(unsettled.values(), textsOf) });
 }
 
 /** Stores what the page before this one has left, unless the device has moved on since. */
 function takeInLeft(stored: number): void {
-  const left = readLeft();
+  const left = readLeft<Key>();
   if (!left) return;
-  isLeft = true;
   if (left.taken < stored) return forgetLeft();
   for (const [key, text] of left.writes) {
     if (typeof key === 'string' && text !== null) texts.set(key, text);
     else if (typeof key === 'string') texts.delete(key);
     write({ key, value: text });
-  }
-}
-
-/** It holds the session and customers' details, which a logout takes off the device. */
-function forgetLeft(): void {
-  if (isLeft) localStorage.removeItem(LEFT);
-  isLeft = false;
-}
-
-function readLeft(): Left | null {
-  try {
-    return JSON.parse(localStorage.getItem(LEFT) ?? 'null') as Left | null;
-  } catch {
-    return null;
   }
 }
 

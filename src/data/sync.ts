@@ -2,7 +2,7 @@ import { guarded } from '#core/guard';
 import type { StoredRecord } from '#core/types';
 import { _hasId, heldKeys, heldList } from './held-lists';
 import { setPushGate } from './mode';
-import { _outbox, forgetOutbox } from './outbox';
+import { _outbox, forgetOutbox, nameOf } from './outbox';
 import { _pullPages, mergeRows, type PulledRow, type Replaced } from './pull';
 import { isSupervised } from './roles';
 import { lastKnownRestricted, ownerTag } from './session';
@@ -129,7 +129,7 @@ export function noteStrays(): void {
  * another role waits for somebody who can.
  */
 function dropStrays(owner: string): void {
-  const waiting = new Set(_outbox(owner).map(({ type, recordId }) => `${type} ${recordId}`));
+  const waiting = new Set(_outbox(owner).map(nameOf));
   const wasSupervisors = readText(straysKey(owner)) !== null;
   for (const key of heldKeys().filter((held) => held.startsWith('vlm_'))) {
     const type = key.replace('vlm_', '');
@@ -137,7 +137,7 @@ function dropStrays(owner: string): void {
       const isSent = wasSupervisors
         ? isSupervised(type, recordId)
         : _supCanWrite({ type, recordId });
-      if (!isSent && !waiting.has(`${type} ${recordId}`)) heldList(key).remove(recordId);
+      if (!isSent && !waiting.has(nameOf({ type, recordId }))) heldList(key).remove(recordId);
     }
   }
   removeKey(straysKey(owner));

@@ -36,6 +36,11 @@ export function paint(place: string | HTMLElement, content: Paintable): void {
   if (focused?.isConnected === false) focusSurface(target.closest('.fs-screen, .mo'));
 }
 
+/** Gives a field the keyboard. The browser would scroll to it, too, while its screen still slides in. */
+export function focusField(id: string): void {
+  control(id).focus({ preventScroll: true });
+}
+
 /** Gives a screen or dialog the keyboard: it scrolls at once, and its first step leads to the first field. */
 export function focusSurface(surface: Element | null | undefined): void {
   surface?.querySelector<HTMLElement>('.fs-body, .mo-box')?.focus({ preventScroll: true });

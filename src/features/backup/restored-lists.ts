@@ -100,5 +100,6 @@ function withReceipt(expense: Expense): Expense {
 function withBill(name: 'jobs' | 'docs', work: Job | Doc): Job | Doc {
   const isInvoice = name === 'docs' && work.type === 'invoice';
   if (isInvoice || wasBilled(work)) return work;
-  return firstInvoiceId(find(name, work.id) ?? work) ? work : { ...work, invoicedId: '' };
+  if (firstInvoiceId(find(name, work.id) ?? work)) return work;
+  return { ...work, ...(name === 'docs' ? { invoicedId: '' } : { invoiceDeleted: true }) };
 }

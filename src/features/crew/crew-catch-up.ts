@@ -1,3 +1,4 @@
+import { DAY_MS } from '#core/days';
 import type { SentEvents, SentType } from '#core/rail-events';
 import { isClosed } from '#core/job-statuses';
 import { hashOf } from '#core/text';
@@ -34,7 +35,7 @@ const UNCLEAR = 'unclear';
  * How long a device remembers that it took a finished job off a phone: another one that puts it back at the
  * same time may note that last.
  */
-const REMEMBERED_MS = 7 * 24 * 3_600_000;
+const REMEMBERED_MS = 7 * DAY_MS;
 
 /** The short form of something that is sent, to compare it with a later one. */
 export function shortForm(sent: object): string {

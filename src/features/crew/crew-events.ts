@@ -7,6 +7,7 @@ import type { CrewMember, CrewMessage, Job, LineItem, Photo, PhotoLabel } from '
 import { amend, find } from '#data/records';
 import { advanceSeries } from '#features/jobs/job-series';
 import type { RailLink } from '#features/rail/rail-connections';
+import { isOpenEnded } from '#features/schedule/job-look';
 import { toast } from '#ui/message-bar';
 import { crewEventNotify } from './crew-event-notice';
 import { addExpense, addReceipt, addTrip, addVehicle, readOdometer } from './crew-expense-events';
@@ -91,8 +92,7 @@ function finishJob(event: CrewReport): boolean {
   }
   const day = localDayStr(new Date(at));
   const { date = day, doneAt = new Date(at).toISOString(), status, _log } = job;
-  const isOpenEnded = job.ongoing && !job.dateTo;
-  const was = { status, ...(isOpenEnded && { dateTo: null }) };
+  const was = { status, ...(isOpenEnded(job) && { dateTo: null }) };
   const news: Partial<Job> = {
     status: 'done',
     railFinished: { ...railFinished, was },
@@ -104,7 +104,7 @@ function finishJob(event: CrewReport): boolean {
   const fields: Partial<Job> = {
     doneAt,
     // Open-ended work would go on to stand on every day.
-    ...(isOpenEnded && { dateTo: date > day ? date : day }),
+    ...(isOpenEnded(job) && { dateTo: date > day ? date : day }),
   };
   amend('jobs', job.id, fields, time);
   toast(`${name} finished ${job.type || 'a job'}`);

@@ -1,4 +1,4 @@
-import { isDay, localDayStr } from '#core/days';
+import { DAY_MS, isDay, localDayStr } from '#core/days';
 import { arrivedAt, eventTime, type RailEvent } from '#core/rail-events';
 import type { ChangeLogEntry, CrewMember, StoredRecord } from '#core/types';
 import { amend, find, type ListName, type RecordOf, seed } from '#data/records';
@@ -38,8 +38,6 @@ export function reportOf(event: RailEvent, link: RailLink): CrewReport {
     arrived: arrivedAt(event),
   };
 }
-
-const DAY_MS = 24 * 3_600_000;
 
 /** The phone is alive, and perhaps says how the member is getting on. */
 export function _railCrewSeen(

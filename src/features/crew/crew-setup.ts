@@ -9,7 +9,7 @@ import { _rpSetSelect, _rpSyncBtn, openRecordPicker } from '#features/records/re
 import { _vehPickerItems, vehById, vehDetail, vehLabel } from '#features/travel/vehicles';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
-import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
+import { control, element, focusField, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { detailRow } from '#ui/details';
 import { readTexts } from '#ui/form-texts';
 import { pickField, screen } from '#ui/parts';
@@ -90,7 +90,7 @@ export function openCrewSetup(id: string, justJoined = false): void {
     html`${homeAddr ? detailRow('Starts from', homeAddr) : nothing}
     ${lastSeen ? detailRow('Last seen', _crewAgo(lastSeen)) : nothing}`,
   );
-  if (justJoined) control('crew-name').focus({ preventScroll: true });
+  if (justJoined) focusField('crew-name');
 }
 
 function syncCrewVehBtn(): void {

@@ -9,7 +9,7 @@ import { coachTeamStatus } from '#features/coach/coach-triggers';
 import { viewJob } from '#features/jobs/job-detail';
 import { railPull } from '#features/rail/rail-pull';
 import { byTime } from '#features/schedule/timeline-days';
-import { timerSessionMs } from '#features/timer/job-timer';
+import { hasOverrun, timerSessionMs } from '#features/timer/job-timer';
 import { openTimerEnd } from '#features/timer/timer-form';
 import { fmtDur } from '#features/timer/timer-texts';
 import { busyWhile } from '#ui/busy';
@@ -21,7 +21,7 @@ import { openScreen } from '#ui/screens';
 import { messageButton, unreadFrom } from './crew-messages';
 import { _crewAgo, _crewHhmm, _crewInitial, crewLabel, crewList } from './crew-roster';
 import { openCrewSetup } from './crew-setup';
-import { crewTimer, isLeftRunning, isUnconfirmed } from './crew-timers';
+import { crewTimer, isLeftRunning } from './crew-timers';
 
 interface CrewDay {
   readonly c: CrewMember;
@@ -161,7 +161,7 @@ function runningFor(length: number): string {
 function standing({ c, run, current, state }: CrewDay): { chip: string; hue: string; sub: string } {
   if (run) {
     const started = `started ${_crewHhmm(run.start)}`;
-    return isUnconfirmed(run)
+    return hasOverrun(run)
       ? {
           chip: 'still running — unconfirmed',
           hue: 'orange',

@@ -64,26 +64,26 @@ function registerTokenOf(doc: Doc): Promise<Registered> {
     : saveApprovalToken(doc.id, doc.approvalToken ?? '', doc);
 }
 
-async function saveApprovalToken(quoteId: string, token: string, doc?: Doc): Promise<Registered> {
+function saveApprovalToken(quoteId: string, token: string, doc?: Doc): Promise<Registered> {
   const metadata = _approvalMeta(quoteId, doc);
-  return (await register(quoteId, { token, status: 'pending', metadata })) as Registered;
+  return register(quoteId, { token, status: 'pending', metadata });
 }
 
 /**
  * An invoice's number is given out with its link. The backend refuses one that another invoice has gone
  * out with, and a draft takes the next; a number that somebody may know stays.
  */
-async function savePayToken({ id, number, payToken = '' }: Doc): Promise<Registered> {
+function savePayToken({ id, number, payToken = '' }: Doc): Promise<Registered> {
   const link: Link = { token: payToken, status: 'pay', metadata: { kind: 'pay', doc_id: id } };
-  const registered = await register(id, { ...link, number });
-  if (registered !== 'taken') return registered;
-  const doc = find('docs', id);
-  // Whoever asked looks for the document again.
-  if (!doc) return true;
-  if (keepsNumber(doc)) return (await register(id, link)) as Registered;
-  // A pull may have given it another one meanwhile.
-  if (doc.number === number) amend('docs', id, { number: numberAfter(number) });
-  return savePayToken({ ...find('docs', id)!, payToken });
+  return register(id, { ...link, number }, () => {
+    const doc = find('docs', id);
+    // Whoever asked looks for the document again.
+    if (!doc) return true;
+    if (keepsNumber(doc)) return register(id, link);
+    // A pull may have given it another one meanwhile.
+    if (doc.number === number) amend('docs', id, { number: numberAfter(number) });
+    return savePayToken({ ...find('docs', id)!, payToken });
+  });
 }
 
 /** What the approval page shows until it has the quote itself. */
@@ -111,7 +111,12 @@ interface Link {
   number?: string;
 }
 
-async function register(docId: string, link: Link): Promise<Registered | 'taken'> {
+/** `whenTaken` goes on where the link's number has been given out already. */
+async function register(
+  docId: string,
+  link: Link,
+  whenTaken?: () => Registered | Promise<Registered>,
+): Promise<Registered> {
   // Links of the demo lead nowhere.
   if (_isDemoMode) return true;
   const owner = dataOwner();
@@ -141,7 +146,7 @@ async function register(docId: string, link: Link): Promise<Registered | 'taken'
     return true;
   }
   const reason = await response.text();
-  if (response.status === 409 && reason.includes(NUMBER_KEY)) return 'taken';
+  if (whenTaken && response.status === 409 && reason.includes(NUMBER_KEY)) return whenTaken();
   const what = link.status === 'pay' ? 'Pay link' : 'Token';
   toast(`${what} save failed: ${response.status} ${reason.slice(0, 80)}`);
   return false;

@@ -15,7 +15,7 @@ import { railJobForDoc } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
 import type { Action } from '#ui/action-bar';
 import { closeScreen } from '#ui/screens';
-import { invoiceOfQuote } from './billed-work';
+import { invoiceOfQuote } from './quote-billing';
 import { editDoc } from './doc-editor';
 import { duplicateDoc, markApproved, markSent, toInvoice } from './doc-lifecycle';
 import { previewInApp } from './doc-preview';

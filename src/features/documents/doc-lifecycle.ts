@@ -12,7 +12,7 @@ import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { invoiceOfQuote, piecesOfQuote } from './billed-work';
+import { invoiceOfQuote, piecesOfQuote } from './quote-billing';
 import { generateApprovalToken } from './customer-links';
 import { offerInvoice } from './auto-invoice';
 import { draft } from './doc-draft';

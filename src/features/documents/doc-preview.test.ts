@@ -3,7 +3,8 @@ import type { Doc, Photo } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { ask } from '#ui/dialogs';
 import { eventTime } from './activity-log';
-import { autoMarkSent, checkPhotosWarning } from './doc-preview';
+import { checkPhotosWarning } from './doc-preview';
+import { autoMarkSent } from './sent-mark';
 
 vi.mock('#features/schedule/schedule', () => ({
   renderWeek: vi.fn(),

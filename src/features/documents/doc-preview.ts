@@ -1,11 +1,9 @@
-/** What stands around sending a document: its preview, its PDF, and the checks before and after. */
-import { guarded, messageOf } from '#core/guard';
+/** What stands around sending a document: its preview, its PDF, and the question before. */
+import { messageOf } from '#core/guard';
 import type { Markup } from '#core/markup';
 import { docSubtotal, docTotal, dollars, shownGst } from '#core/money';
 import type { Doc } from '#core/types';
-import { logEventOn } from '#data/change-log';
-import { amend, find, putWhole } from '#data/records';
-import { _who } from '#data/session';
+import { amend, find } from '#data/records';
 import { railJobForDoc } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
 import { openPdf } from '#services/pdf-file';
@@ -22,21 +20,10 @@ import { editDoc } from './doc-editor';
 import { buildHtmlEmail } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { recipientOf } from './doc-recipient';
-import { endBilledJob } from './job-billing';
 import { missingDetails } from './missing-details';
 import { emailWithPDF, isLeaving } from './send-document';
 
 const PREVIEW = 'm-pdfprev';
-
-/** Notes that a draft has gone out. Sent again, a document keeps the stamps of its first time. */
-export function autoMarkSent(docId: string): void {
-  const doc = find('docs', docId);
-  if (!doc || (doc.status || 'draft') !== 'draft') return;
-  const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
-  const sent = logEventOn({ ...doc, ...stamps }, 'sent');
-  putWhole('docs', sent);
-  guarded('job of a sent invoice', () => endBilledJob(sent.jobId));
-}
 
 /**
  * Goes on at once when the customer gets to see a photo, else only if the owner says so. Who waits for what

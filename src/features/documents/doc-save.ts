@@ -21,7 +21,7 @@ import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { _stampQuoteInvoiced, piecesOfQuote } from './billed-work';
+import { _stampQuoteInvoiced, piecesOfQuote } from './quote-billing';
 import { generateApprovalToken } from './customer-links';
 import { draft } from './doc-draft';
 import { editedDoc } from './doc-edits';

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { BIZ, businessDefaults } from '#data/business';
 import { hold } from '#data/lists';
-import { counter, dueDateFor, usualNotes } from './doc-start';
+import { counter } from './doc-numbers';
+import { dueDateFor, usualNotes } from './doc-start';
 
 test.each([
   { days: 14, notes: undefined, due: '2026-02-17', says: 'Payment within 14 days. EFT preferred.' },

@@ -4,8 +4,8 @@ import { counted } from '#core/text';
 import type { Doc, DocType, Job } from '#core/types';
 import { orderLineOf } from '#core/work-order';
 import { BIZ, businessDefaults } from '#data/business';
-import { lists } from '#data/lists';
 import { _who } from '#data/session';
+import { counter } from './doc-numbers';
 
 /**
  * What every new document starts with: an id and a number of its own, and its days. Documents that
@@ -24,17 +24,6 @@ export function freshDoc(type: DocType, place = 0, date = todayStr()): Doc {
   });
 }
 
-/** The digits of the next free document number: 'QT' or 'INV' stands in front of them. */
-export function counter(prefix: string): string {
-  const given = new RegExp(`^${prefix}-(\\d+)$`);
-  let highest = 0;
-  for (const { number } of lists.docs) {
-    const [, digits] = given.exec(String(number)) ?? [];
-    if (digits) highest = Math.max(highest, Number(digits));
-  }
-  return String(highest + 1).padStart(3, '0');
-}
-
 function _stampCreated(doc: Doc): Doc {
   return { ...doc, createdAt: new Date().toISOString(), createdBy: _who() };
 }
@@ -49,8 +38,8 @@ export function paymentDays(): number {
 }
 
 /**
- * The notes of a new document, for a job or none. Of the job's own, which are for whoever works on it, the customer gets
- * the number of their order alone.
+ * The notes of a new document. A job's own are for whoever works on it: of those the customer gets the
+ * number of their order alone.
  */
 export function notesFor(job: Job | undefined, notes = usualNotes()): string {
   const order = job && orderLineOf(job);

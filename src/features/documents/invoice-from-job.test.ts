@@ -149,4 +149,6 @@ test('two devices that bill the same work make one invoice; once it was deleted,
   expect(idFor({}, [quote])).toBe(idFor({ lineItems: [extra] }, [quote]));
   expect(idFor({}, [{ ...quote, invoicedId: '' }])).not.toBe(idFor({}, [quote]));
   expect(idFor({ _log: [{ t: 1, by: '', a: 'set-status', f: 'invoiced' }] })).not.toBe(idFor({}));
+  // Somebody marked it billed all the same, and opened it again.
+  expect(idFor({ invoiceDeleted: false })).not.toBe(idFor({}));
 });

@@ -72,11 +72,10 @@ export function firstInvoiceId(work: Doc | Job): string | undefined {
 
 /** Whether a quote or job says that it has an invoice, or had one. */
 export function wasBilled(work: Doc | Job): boolean {
-  if (work.invoicedId !== undefined) return true;
-  if ('number' in work) return false;
+  if ('number' in work) return work.invoicedId !== undefined;
   const log = work._log ?? [];
   const isEnded = log.some(({ a, f }) => a === 'set-status' && (f === 'invoiced' || f === 'paid'));
-  return !!work.invoiceDeleted || isBilled(work) || isEnded;
+  return work.invoiceDeleted !== undefined || isBilled(work) || isEnded;
 }
 
 function addressOf(job: Job, quotes: readonly Doc[]): Pick<Doc, 'custEmail' | 'custEmailTyped'> {

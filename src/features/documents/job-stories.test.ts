@@ -15,7 +15,7 @@ import { autoInvSend, offerInvoice } from './auto-invoice';
 import { draft } from './doc-draft';
 import { docFormFields } from './doc-fields';
 import { toInvoice } from './doc-lifecycle';
-import { autoMarkSent } from './doc-preview';
+import { autoMarkSent } from './sent-mark';
 import {
   backfillInvoiceScope,
   backfillQuoteInvoiceLinks,

@@ -8,7 +8,16 @@ import { change, find, put, remove } from '#data/records';
 import { maySave } from '#data/roles';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
-import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
+import {
+  control,
+  element,
+  focusField,
+  html,
+  nothing,
+  paint,
+  repeat,
+  type TemplateResult,
+} from '#ui/paint';
 import { emptyState, iconButton, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { draft } from './doc-draft';
@@ -170,7 +179,7 @@ function editProd(id: string): void {
   if (!item) return;
   fillForm(item);
   element('p-form').scrollIntoView();
-  control('p-desc').focus({ preventScroll: true });
+  focusField('p-desc');
 }
 
 function clearProdForm(): void {

@@ -9,7 +9,7 @@ import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { invoiceOfQuote } from './billed-work';
+import { invoiceOfQuote } from './quote-billing';
 import { recipientOf } from './doc-recipient';
 
 const VIEWER_CLOSED_MS = 400;

@@ -8,8 +8,9 @@ import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { ensureApprovalTokenSaved } from './customer-links';
 import { editDoc } from './doc-editor';
-import { autoMarkSent, openPDF } from './doc-preview';
+import { openPDF } from './doc-preview';
 import { emailWithPDF } from './send-document';
+import { autoMarkSent } from './sent-mark';
 
 vi.mock('#data/backend-client', () => ({ efFetch: vi.fn() }));
 vi.mock('#data/usage-events', () => ({ logEvent: vi.fn() }));
@@ -23,8 +24,8 @@ vi.mock('./customer-links', () => ({
   pollApprovals: vi.fn(),
 }));
 vi.mock('./doc-editor', () => ({ editDoc: vi.fn() }));
+vi.mock('./sent-mark', () => ({ autoMarkSent: vi.fn() }));
 vi.mock('./doc-preview', () => ({
-  autoMarkSent: vi.fn(),
   checkPhotosWarning: (doc: Doc, goOn: (doc: Doc) => void) => goOn(doc),
   openPDF: vi.fn(async () => {}),
   previewInApp: vi.fn(),

@@ -26,17 +26,12 @@ import { cardPaymentNudge } from '#features/payments/card-payments';
 import { editDoc } from './doc-editor';
 import { buildHtmlEmail, emailBody } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
-import {
-  autoMarkSent,
-  checkPhotosWarning,
-  openPDF,
-  previewInApp,
-  refreshPreview,
-} from './doc-preview';
+import { checkPhotosWarning, openPDF, previewInApp, refreshPreview } from './doc-preview';
 import { recipientOf } from './doc-recipient';
 import { refreshDoc } from './doc-viewer';
 import { isBilledOnce } from './job-billing';
 import { logSentEmail } from './sent-log';
+import { autoMarkSent } from './sent-mark';
 
 const SECOND_PRESS_MS = 2000;
 

@@ -5,7 +5,7 @@ import { logChanges } from '#data/change-log';
 import { lists } from '#data/lists';
 import { find, putShared } from '#data/records';
 import { geoStampDoc } from '#features/places/geocoding';
-import { _stampQuoteInvoiced } from './billed-work';
+import { _stampQuoteInvoiced } from './quote-billing';
 import { freshDoc } from './doc-start';
 
 /** Stores a document that has just been built, and answers it as it's stored. */

@@ -8,7 +8,7 @@ import { find } from '#data/records';
 import { supervisorFeatureDenied } from '#data/roles';
 import { setupSubbiePicker } from '#features/subbies/subbie-picker';
 import { fillTexts, readTexts } from '#ui/form-texts';
-import { control, element, paint } from '#ui/paint';
+import { control, element, focusField, paint } from '#ui/paint';
 import { openScreen } from '#ui/screens';
 import { type BilledTo, showBillOn } from './bill-on-form';
 import { usuallyHoldsGst } from './expense-categories';
@@ -49,7 +49,7 @@ export function editExp(expenseId: string): void {
 export function addExpenseFor(kind: BilledTo['kind'], id: string): void {
   if (expensesDenied()) return;
   newExp({ billedTo: { kind, id } });
-  control(TEXTS.amount).focus({ preventScroll: true });
+  focusField(TEXTS.amount);
 }
 
 function openForm(title: string, shown: Partial<Expense>, opened: Expense | null): void {

@@ -11,7 +11,7 @@ import { staysInDemo } from '#features/demo/demo-outside';
 import { IS_WEB_APP } from '#platform/browser-adapter';
 import { IS_DESKTOP_APP } from '#platform/desktop-adapter';
 import { toast } from '#ui/message-bar';
-import { control, element, html, paint, type TemplateResult } from '#ui/paint';
+import { control, element, focusField, html, paint, type TemplateResult } from '#ui/paint';
 import { HELP_FAQ_VERSION } from './help-catalogue';
 import { helpRole } from './help-search';
 import { help, newUuid } from './help-session';
@@ -78,7 +78,7 @@ export function helpOpenReport(kind: ReportKind = 'bug'): void {
   paint('help-report-title', TITLES[kind]);
   control('help-report-text').value = '';
   element('help-report-panel').hidden = false;
-  control('help-report-text').focus({ preventScroll: true });
+  focusField('help-report-text');
 }
 
 export function closeReport(): void {

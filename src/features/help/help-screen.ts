@@ -4,7 +4,7 @@ import { SB_SESSION } from '#data/session';
 import { coachResetForThisDevice } from '#features/coach/coach-progress';
 import { voiceCancelExternalCapture } from '#features/voice/voice-dictation';
 import { ICO } from '#ui/icons';
-import { control, element, html, paint, type TemplateResult } from '#ui/paint';
+import { control, element, focusField, html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import {
@@ -124,7 +124,7 @@ export function openHelp(question = ''): void {
   _helpRenderPopular();
   openScreen(SCREEN);
   if (question) void helpAsk();
-  else control('help-question').focus({ preventScroll: true });
+  else focusField('help-question');
   void helpFlushReports();
 }
 

@@ -3,7 +3,7 @@ import { BIZ } from '#data/business';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { isSupervisorDevice } from '#data/session';
-import { control, html, paint, type TemplateResult } from '#ui/paint';
+import { control, focusField, html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { businessOnShow } from './business-on-show';
@@ -72,7 +72,7 @@ export function openCompose(
     `Your logo and business details are added automatically. ${repliesLine('to your own email address')}`,
   );
   openScreen(SCREEN);
-  if (!to) control('cmp-to').focus({ preventScroll: true });
+  if (!to) focusField('cmp-to');
 }
 
 /** Of a business with an address customers answer to that one, whoever of the team has written. */

@@ -5,7 +5,7 @@ import { _clientNameCore, businessDomainOf } from '#features/customers/customer-
 import { ADDRESS, type ForwardedMessage } from './forwarded-mail';
 import type { LabelledValue } from './order-labels';
 
-export interface SiteContact {
+interface SiteContact {
   name: string;
   phone: string;
 }

@@ -68,7 +68,9 @@ export function saveJob(): void {
     ...edited,
     ...stampsOf(edited, before),
     // Whoever marks it billed by hand has billed it elsewhere.
-    ...(isBilled(edited) && edited.status !== before?.status && { invoiceDeleted: undefined }),
+    ...(edited.invoiceDeleted &&
+      isBilled(edited) &&
+      edited.status !== before?.status && { invoiceDeleted: false }),
     ...(startsSeries && newSeries(edited)),
   });
   // Somebody else may be booking the same work.

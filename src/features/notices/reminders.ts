@@ -1,5 +1,5 @@
 /** What this device reminds of, worked out whole from the records as they stand. */
-import { addDays, fmtTime, isScheduledVisit, localDayStr } from '#core/days';
+import { addDays, DAY_MS, fmtTime, isScheduledVisit, localDayStr } from '#core/days';
 import { dueDay } from '#core/document-figures';
 import { dotted, streetOf } from '#core/text';
 import type { Doc, NotifyPreferences } from '#core/types';
@@ -22,7 +22,6 @@ type Switch = Exclude<keyof NotifyPreferences, 'jobLeadMin'>;
 
 const MINUTE_MS = 60_000;
 const FOLLOW_UP_DAYS = 3;
-const DAY_MS = 86_400_000;
 
 /** Each source with the switch that turns it off: a To-Do asks for its reminder by having a time. */
 const SOURCES: readonly [Switch, (today: string, lead: number) => Reminder[]][] = [

@@ -7,7 +7,7 @@ import { logEvent } from '#data/usage-events';
 import { shortForm } from '#features/crew/crew-catch-up';
 import { ensureApprovalTokenSaved } from '#features/documents/customer-links';
 import { buildPDF } from '#features/documents/doc-pdf';
-import { autoMarkSent } from '#features/documents/doc-preview';
+import { autoMarkSent } from '#features/documents/sent-mark';
 import { SETTINGS } from '#platform/build-settings';
 import { railJobForDoc } from './manager-reports';
 import { railPmConn } from './rail-connections';

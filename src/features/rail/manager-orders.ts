@@ -131,8 +131,8 @@ function approve(quote: Doc, { at }: Decided, price: number | undefined): boolea
  */
 function seenPrice(quote: Doc, yes: Decided): number | undefined {
   const { railLanded: landed = [], status } = quote;
-  if (landed.some(({ connection }) => connection === yes.connection))
-    return landedPrice(quote, yes);
+  const hasLanded = landed.some(({ connection }) => connection === yes.connection);
+  if (hasLanded) return landedPrice(quote, yes);
   return status === 'sent' ? (landed.at(-1)?.total ?? shownTotal(quote)) : undefined;
 }
 

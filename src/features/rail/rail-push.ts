@@ -36,7 +36,7 @@ export const railPushHooks = {
   documentDue: async (entry: RailOutboxEntry): Promise<RailOutboxEntry | Dropped | 'waits'> =>
     entry,
   /** It has landed; false when the document has been corrected meanwhile, and has to follow. */
-  documentLanded: (entry: RailOutboxEntry, seq: number | true): boolean => Boolean(entry && seq),
+  documentLanded: (_entry: RailOutboxEntry, _seq: number | true): boolean => true,
 };
 
 const QUEUED_NOTICE_MS = 12_000;

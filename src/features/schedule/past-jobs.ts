@@ -13,7 +13,7 @@ import { unfinished } from '#features/jobs/unfinished-jobs';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
-import { statusDot } from './job-look';
+import { isOpenEnded, statusDot } from './job-look';
 import { TL_BACK, weekdayAndDate } from './timeline-days';
 import { tlOpen } from './timeline-rows';
 
@@ -52,7 +52,7 @@ const openPastJobsBefore = derived(['jobs'], (today: string): readonly Job[] =>
     (job) =>
       !isClosed(job) &&
       !job.seriesHidden &&
-      !(job.ongoing && !job.dateTo) &&
+      !isOpenEnded(job) &&
       endDay(job) &&
       endDay(job) < today,
   ),

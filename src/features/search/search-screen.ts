@@ -12,10 +12,11 @@ import { ICO } from '#ui/icons';
 import {
   control,
   element,
+  focusField,
   html,
   nothing,
-  type Paintable,
   paint,
+  type Paintable,
   type TemplateResult,
 } from '#ui/paint';
 import { screen } from '#ui/parts';
@@ -66,7 +67,7 @@ export function openSearch(): void {
   control('search-q').value = '';
   renderSearch();
   // At once: whoever knows the way is typing already.
-  control('search-q').focus({ preventScroll: true });
+  focusField('search-q');
   setTimeout(() => void readForSearch(), READ_MS);
 }
 

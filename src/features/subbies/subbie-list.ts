@@ -10,7 +10,7 @@ import { flashField } from '#ui/flash-field';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { ICO } from '#ui/icons';
 import { toast } from '#ui/message-bar';
-import { control, element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
+import { element, focusField, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState, iconButton, screen } from '#ui/parts';
 import { drawRecord } from '#ui/odd-records';
 import { openScreen } from '#ui/screens';
@@ -123,7 +123,7 @@ function editSubbie(id: string): void {
   if (!entry) return;
   fillForm(entry);
   element('sub-form').scrollIntoView();
-  control(FIELDS.name).focus({ preventScroll: true });
+  focusField(FIELDS.name);
 }
 
 function _subClearForm(): void {

@@ -5,8 +5,7 @@ import { dotted } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { dataOwner, sbUser } from '#data/session';
 import { html, nothing, type Paintable } from '#ui/paint';
-import { lookUpWriter } from './people-section';
-import { storedRoster } from './roster';
+import { lookUpWriter, storedRoster } from './roster';
 
 export function byName(userId: string | undefined): string {
   if (!userId) return '';

@@ -1,7 +1,4 @@
 /** The owner's list of the people who work in the business from logins of their own. */
-import { _isDemoMode } from '#data/mode';
-import { noteChange } from '#data/records';
-import { dataOwner, SB_SESSION } from '#data/session';
 import { sbPullAll } from '#data/sync';
 import { renderSettingsBy } from '#features/settings/settings-section';
 import { ask } from '#ui/dialogs';
@@ -18,7 +15,7 @@ import {
   type TemplateResult,
 } from '#ui/paint';
 import { callMembers, refusal } from './members-service';
-import { _peopleRosterSave, peopleCanManage, storedRoster, type TeamMember } from './roster';
+import { peopleCanManage, peopleRefresh, storedRoster, type TeamMember } from './roster';
 
 type Role = 'office' | 'supervisor';
 
@@ -143,42 +140,11 @@ function peopleSetInviteRole(role: string): void {
   renderPeople();
 }
 
-/** Names on the records are right from the start, also without signal; the fresh list follows. */
-export function peopleBootRoster(): void {
-  if (SB_SESSION && !_isDemoMode) void peopleRefresh();
-}
-
-/** Whom the list has been fetched for: those who have left stay without a name. */
-const lookedUp = new Set<string>();
-/** The list that is on its way, for all who turn out to be missing meanwhile. */
-let lookingUp: Promise<boolean> | null = null;
-
-/** Finds the name of a writer who isn't on the list: they may have joined since this device got it. */
-export async function lookUpWriter(userId: string): Promise<void> {
-  if (!SB_SESSION || lookedUp.has(userId)) return;
-  lookedUp.add(userId);
-  lookingUp ??= peopleRefresh().finally(() => (lookingUp = null));
-  if (!(await lookingUp)) lookedUp.delete(userId);
-}
-
-/** Fetches the list; true when it came. */
-export async function peopleRefresh(): Promise<boolean> {
-  // The answer to a team member would be about a business of their own.
-  if (!peopleCanManage()) return false;
-  const owner = dataOwner();
-  const answer = await callMembers({ action: 'roster' });
-  if (dataOwner() !== owner) return false;
-  const { roster } = answer ?? {};
-  hasFailed = !Array.isArray(roster);
-  if (Array.isArray(roster)) {
-    _peopleRosterSave(roster as TeamMember[]);
-    renderSettingsBy();
-    // Jobs and documents say who changed them.
-    noteChange('jobs');
-    noteChange('docs');
-  }
+/** The names of the list stand on the settings, too. */
+export function rosterAnswered(hasCome: boolean): void {
+  hasFailed = !hasCome;
+  renderSettingsBy();
   renderPeople();
-  return !hasFailed;
 }
 
 function submitInvite(event: Event): void {

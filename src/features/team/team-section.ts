@@ -4,7 +4,8 @@ import { crewBox, renderMyCrew } from '#features/crew/my-crew';
 import { managerBox, railRenderSettings } from '#features/rail/manager-box';
 import { html, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
-import { peopleBox, peopleRefresh, renderPeople } from './people-section';
+import { peopleBox, renderPeople } from './people-section';
+import { peopleRefresh } from './roster';
 
 /** The Team section of the settings: everybody whom the business works with. */
 export function teamSection(): TemplateResult {

@@ -66,9 +66,13 @@ export function jobTimeMs(jobId: string): number {
   return jobSessions(jobId).reduce((sum, session) => sum + timerSessionMs(session), 0);
 }
 
+export function hasOverrun(session: TimeEntry): boolean {
+  return timerSessionMs(session) > TIMER_OVERRUN_MS;
+}
+
 export function timerOverrun(): TimeEntry | undefined {
   const running = runningTimer();
-  return running && timerSessionMs(running) > TIMER_OVERRUN_MS ? running : undefined;
+  return running && hasOverrun(running) ? running : undefined;
 }
 
 /** Starts a session, and ends the one on another job; answers the one that runs on this job. */

@@ -1,5 +1,5 @@
 /** Sessions entered or corrected by hand. */
-import { todayStr } from '#core/days';
+import { DAY_MS, todayStr } from '#core/days';
 import { freshId } from '#core/records';
 import type { TimeEntry } from '#core/types';
 import { change, find, put } from '#data/records';
@@ -20,8 +20,6 @@ const FIELDS = {
   finish: 'tmr-finish',
   note: 'tmr-note',
 } as const;
-
-const DAY_MS = 24 * 3_600_000;
 
 type Fields = Record<keyof typeof FIELDS, string>;
 

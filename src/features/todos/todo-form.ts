@@ -11,7 +11,7 @@ import {
 import { flashField } from '#ui/flash-field';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
-import { control, element, html, paint, type TemplateResult } from '#ui/paint';
+import { element, focusField, html, paint, type TemplateResult } from '#ui/paint';
 import { pickField, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { fillTodoJobDD, openTodoJobPicker, syncTodoJobBtn } from './todo-link';
@@ -66,7 +66,7 @@ export function openTodoForm(todoId: string | null = null, presetLink = ''): voi
   syncTodoJobBtn();
   resetTodoWhen();
   openScreen('m-todo');
-  control(FIELDS.text).focus({ preventScroll: true });
+  focusField(FIELDS.text);
 }
 
 function saveTodo(): void {

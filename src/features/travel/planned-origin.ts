@@ -1,5 +1,5 @@
 /** Where a planned trip will start: where the day's chain has the vehicle by then. */
-import type { Drive } from '#core/day-chain';
+import { type Drive, HOME } from '#core/day-chain';
 import { streetOf } from '#core/text';
 import { HOME_ADDR } from '#data/business';
 import { customerOf } from '#data/names';
@@ -22,9 +22,9 @@ export function syncScheduledTripOrigin(): void {
     vehicleId: _tripFormVehicleId(),
   });
   const isKnown = date && time && before;
-  control('k-from').value = isKnown ? from : 'Home';
+  control('k-from').value = isKnown ? from : HOME;
   if (isKnown) show(`After ${nameOf(before)}`, from);
-  else if (date && time) show('Home', HOME_ADDR || 'No earlier job or trip has an address');
+  else if (date && time) show(HOME, HOME_ADDR || 'No earlier job or trip has an address');
   else show('Set automatically', 'Pick a slot and Kestravon will use the job before it');
 }
 

@@ -2,7 +2,7 @@
  * How drives get their distance on the road: from where the day's chain has them begin. When a day
  * changes, the distances that the app has measured follow; what somebody typed stays.
  */
-import type { Drive } from '#core/day-chain';
+import { type Drive, HOME } from '#core/day-chain';
 import { addDays, todayStr } from '#core/days';
 import { freshId, grouped } from '#core/records';
 import { streetOf } from '#core/text';
@@ -35,7 +35,7 @@ export function driveId(date: string, what: string): string {
 
 /** The part of an address that trips are labelled with; home when there is none. */
 export function placeLabel(address: string | null | undefined): string {
-  return streetOf(address ?? undefined) || 'Home';
+  return streetOf(address ?? undefined) || HOME;
 }
 
 /** What a distance from the route function sets. */

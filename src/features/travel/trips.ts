@@ -1,4 +1,5 @@
 /** What the logbook knows of a day. The Schedule asks for every job of every repaint. */
+import { HOME } from '#core/day-chain';
 import { _localDay, todayStr } from '#core/days';
 import type { Period } from '#core/financial-years';
 import { _inPeriod } from '#core/money';
@@ -77,5 +78,5 @@ export function destinationOf(trip: Trip): string {
 
 /** '12 Smith St → Home' */
 export function wayOf({ from, to, toFull }: Trip): string {
-  return `${from || 'Home'} → ${to || streetOf(toFull)}`;
+  return `${from || HOME} → ${to || streetOf(toFull)}`;
 }

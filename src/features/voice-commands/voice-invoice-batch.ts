@@ -1,8 +1,7 @@
 import { guarded } from '#core/guard';
 import { isFinished } from '#core/job-statuses';
-import { docTotal, inCents } from '#core/money';
 import { counted, spaced } from '#core/text';
-import type { Doc, Job } from '#core/types';
+import type { Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
@@ -11,7 +10,7 @@ import { storeOffered } from '#features/documents/store-document';
 import { swipeDone } from '#features/schedule/swipe-done';
 import { _voiceHybridWord, _voiceParseYesNo, savesDraft } from '#features/voice/voice-answers';
 import { _vlogTok } from '#features/voice/voice-log';
-import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
+import { _voiceSetStatus } from '#features/voice/voice-panel';
 import type { BatchDraft, InvoiceBatch } from '#features/voice/voice-pending';
 import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
 import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
@@ -19,17 +18,22 @@ import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { _voiceMintToken, _voiceTokenMatch } from '#features/voice/voice-token';
 import { toast } from '#ui/message-bar';
-import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { show } from '#ui/tabs';
 import { hearAnswer } from './voice-answer';
+import {
+  _voiceRenderBatchConfirm,
+  offersSend,
+  sendsSome,
+  summaryOf,
+  totalOf,
+  wayOn,
+} from './voice-batch-card';
 import { hasWorkChanged } from './voice-changed-work';
 import { billedByVoice } from './voice-commit';
 import { refusalOf } from './voice-doc-checks';
 import { sendConfirmed } from './voice-doc-sending';
-import { badge, listRow, voiceList } from './voice-list';
-import { type CardButton, cardButtons, endTake, leaveVoice, outcomeCard } from './voice-outcome';
+import { type CardButton, endTake, leaveVoice, outcomeCard } from './voice-outcome';
 import { showGone } from './voice-refusals';
-import { tokenBlock, tokenWords } from './voice-token-block';
 import { askWhatIsCharged, spokenUnclear, unclearQuestions } from './voice-unclear-work';
 
 /** The drafted invoices of a day: shown, and stored together on one answer, or not at all. */
@@ -57,7 +61,7 @@ export async function confirmBatch(
   voice._voiceBatch = batch;
   voice._voiceToken = null;
   if (sendsSome(batch)) _voiceMintToken();
-  _voiceRenderBatchConfirm(batch, unclearQuestions(jobs, buildAnew));
+  _voiceRenderBatchConfirm(batch, unclearQuestions(jobs, buildAnew), buttonsOf(batch));
   await _voiceSpeak(spaced(summaryOf(batch), spokenUnclear(jobs), wayOn(batch)));
   if (isOn()) await _voiceBatchListen(isOn);
 }
@@ -75,117 +79,6 @@ export function draftsOf(jobs: readonly Job[]): BatchDraft[] {
     if (doc) drafts.push({ doc, markDone: !isFinished(job), refusal: refusalOf(doc) });
   }
   return drafts;
-}
-
-function sendsSome(batch: InvoiceBatch): boolean {
-  return batch.drafts.some((draft) => willSend(batch, draft));
-}
-
-/** Where no answer can be heard, the card decides about sending, too. */
-function offersSend(batch: InvoiceBatch): boolean {
-  const isSendable = batch.drafts.some(({ refusal }) => !refusal);
-  return sendsSome(batch) || (isSendable && !_voiceCanHearAnswers());
-}
-
-function willSend({ sendReq }: InvoiceBatch, { refusal }: BatchDraft): boolean {
-  return sendReq && !refusal;
-}
-
-function summaryOf({ drafts }: InvoiceBatch): string {
-  const unfinished = drafts.filter(({ markDone }) => markDone).length;
-  const jobs = unfinished ? `, ${counted(unfinished, 'job')} to mark done` : '';
-  const total = totalOf(drafts.map(({ doc }) => doc));
-  return `${counted(drafts.length, 'invoice')} drafted${jobs}. Total ${total}.`;
-}
-
-function wayOn(batch: InvoiceBatch): string {
-  if (!_voiceCanHearAnswers()) {
-    const way = offersSend(batch) ? 'send or save' : 'save';
-    return sendsSome(batch)
-      ? `Tap ${way} on the card.`
-      : `Nothing sent yet — tap ${way} on the card.`;
-  }
-  if (sendsSome(batch)) {
-    return `Say ${tokenWords()} to send ${whichGo(batch, 'the')}, or save them as drafts.`;
-  }
-  const these = batch.drafts.length === 1 ? 'it as draft' : 'them as drafts';
-  return `Nothing sent yet — say yes to save ${these}.`;
-}
-
-/** "them all", or "the 2" when others stay behind. */
-function whichGo(batch: InvoiceBatch, some: string): string {
-  const count = batch.drafts.length;
-  const going = batch.drafts.filter((draft) => willSend(batch, draft)).length;
-  if (going === count) return count === 1 ? 'it' : 'them all';
-  return going === 1 ? 'one of them' : `${some} ${going}`;
-}
-
-function totalOf(docs: readonly Doc[]): string {
-  return inCents(docs.reduce((sum, doc) => sum + docTotal(doc), 0));
-}
-
-function _voiceRenderBatchConfirm(batch: InvoiceBatch, unclear: Paintable): void {
-  const { drafts } = batch;
-  const total = totalOf(drafts.map(({ doc }) => doc));
-  _voiceSetStatus(`${drafts.length} drafted — ${total}`);
-  _voiceShowResult(
-    voiceList(
-      `${counted(drafts.length, 'invoice')} drafted — ${total}`,
-      drafts.map((draft) => draftRow(draft, willSend(batch, draft))),
-      html`${batch.sendReq ? keptBack(drafts) : nothing} ${unclear} ${questionOf(batch)}
-      ${cardButtons(buttonsOf(batch))}`,
-    ),
-  );
-}
-
-const REFUSED = { email: 'NO EMAIL', crew: 'NO PRICE', zero: 'NO PRICE' };
-
-function draftRow({ doc, markDone, refusal }: BatchDraft, isSent: boolean): TemplateResult {
-  return listRow({
-    title: html`${customerOf(doc) || 'Client'} <span class="soft">${doc.number}</span>`,
-    line: doc.description,
-    side: html`${totalOf([doc])} ${markDone ? badge('+DONE', 'green') : nothing}
-    ${isSent ? badge('SEND', 'gold') : nothing}
-    ${refusal ? badge(REFUSED[refusal], 'orange') : nothing}`,
-  });
-}
-
-/** Whatever was to be sent and can't be is named: nobody may think that it went out. */
-function keptBack(drafts: readonly BatchDraft[]): TemplateResult[] {
-  const reasons = [
-    ['email', 'No email on file for'],
-    ['crew', 'Crew-added line needs pricing for'],
-    ['zero', 'Nothing to pay yet for'],
-  ] as const;
-  return reasons.flatMap(([reason, text]) => {
-    const names = drafts
-      .filter(({ refusal }) => refusal === reason)
-      .map(({ doc }) => customerOf(doc) || 'a client');
-    const saved = names.length === 1 ? 'saved as a draft' : 'saved as drafts';
-    return names.length
-      ? html`<p class="notice orange">
-          ${text} ${names.join(', ')} — ${saved} instead of sending.
-        </p>`
-      : [];
-  });
-}
-
-function questionOf(batch: InvoiceBatch): Paintable {
-  if (sendsSome(batch)) {
-    return tokenBlock(
-      `Say this to send ${whichGo(batch, 'these')}`,
-      '… or just save them as drafts below',
-    );
-  }
-  const count = batch.drafts.length;
-  const these = count === 1 ? 'this draft' : `these ${count} drafts`;
-  const how = _voiceCanHearAnswers()
-    ? `Say “yes” to save ${these}, or “no” to discard`
-    : `Tap below to ${offersSend(batch) ? 'send or save' : 'save'} ${these}, or Cancel`;
-  return html`<div class="voice-question">
-    <p>Nothing sent yet.</p>
-    <p>${how}</p>
-  </div>`;
 }
 
 function buttonsOf(batch: InvoiceBatch): CardButton[] {

@@ -1,3 +1,4 @@
+import { HOME } from '#core/day-chain';
 import { todayStr } from '#core/days';
 import { freshId } from '#core/records';
 import { counted, streetOf } from '#core/text';
@@ -15,8 +16,6 @@ import { sameTake, voice } from '#features/voice/voice-session';
 import { toast } from '#ui/message-bar';
 import { html } from '#ui/paint';
 import { endTake, giveUp, outcomeCard } from './voice-outcome';
-
-const HOME = 'Home';
 
 /** Writes a drive of today into the logbook, with its distance on the road or not at all. */
 export async function _voiceLogTrip(fields: VoiceFields, transcript: string): Promise<void> {

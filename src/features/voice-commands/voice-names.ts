@@ -104,7 +104,7 @@ function closest<Found>(
 }
 
 /** Whether a text holds a name, word for word: "Joanne" doesn't say Ann. */
-export function saysName(text: string | undefined, name: string | undefined): boolean {
+function saysName(text: string | undefined, name: string | undefined): boolean {
   const words = _voiceWordsOf(name).join(' ');
   return words !== '' && ` ${_voiceWordsOf(text).join(' ')} `.includes(` ${words} `);
 }

@@ -112,13 +112,19 @@ export function missedName(
   if (number) {
     return records.some((record) => digitsOf(record.number) === number) ? '' : `number ${number}`;
   }
-  const words = _voiceWordsOf(name);
   const phrase = spaced(name, jobKeywords ?? keywords);
   const isMeant = (record: Named) =>
-    thoseCalled(name, [record], customerOf).length > 0 ||
-    _voiceNameScore(words, customerOf(record)) > 0 ||
+    isNamed(name, record) ||
     _voicePlaceScore(phrase, record.address ?? record.siteAddress) >= PLACE_MIN;
   return name && !records.some(isMeant) ? name : '';
+}
+
+/** Whether a record's customer may be the one who was named: one word of the name is enough. */
+export function isNamed(spokenName: Text, record: Named): boolean {
+  return (
+    thoseCalled(spokenName, [record], customerOf).length > 0 ||
+    _voiceNameScore(_voiceWordsOf(spokenName), customerOf(record)) > 0
+  );
 }
 
 /** How many of the spoken words a text holds; short ones don't count. */
@@ -128,7 +134,7 @@ export function _voiceHitScore(spoken: readonly string[], text: Text): number {
 }
 
 /** The same for a name, which may also only sound like it. */
-export function _voiceNameScore(spoken: readonly string[], name: Text): number {
+function _voiceNameScore(spoken: readonly string[], name: Text): number {
   const words = _voiceWordsOf(name);
   return spoken.filter((word) => word.length >= 3 && _voiceNameWordHit(words, word)).length;
 }

@@ -11,8 +11,8 @@ import { thoseCalled } from './voice-names';
 import {
   _voiceFuzzyNameHit,
   _voiceHitScore,
-  _voiceNameScore,
   _voiceResolveJobs,
+  isNamed,
   missedName,
 } from './voice-records';
 import { _voiceDayResolve, _voiceSpokenDate, _voiceTimeNorm } from './voice-times';
@@ -94,12 +94,8 @@ export function _voiceContactStopMatches(
   const spokenTime = _voiceTimeNorm(time);
   if (spokenTime && _voiceTimeNorm(stop.time) !== spokenTime) return false;
   const customer = customerOf(stop);
-  const name = _voiceWordsOf(customerName);
-  const isNamed =
-    thoseCalled(customerName, [stop], customerOf).length > 0 ||
-    _voiceNameScore(name, customer) > 0 ||
-    _voiceFuzzyNameHit(customerName, customer) > 0;
-  if (name.length && !isNamed) return false;
+  const isMeant = isNamed(customerName, stop) || _voiceFuzzyNameHit(customerName, customer) > 0;
+  if (_voiceWordsOf(customerName).length && !isMeant) return false;
 
   const keywords = _voiceWordsOf(jobKeywords);
   const about = [customer, stop.type, stop.address, stop.siteContact, descriptionOf(stop)];

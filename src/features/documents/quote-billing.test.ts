@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Doc } from '#core/types';
 import { hold, lists } from '#data/lists';
-import { _stampQuoteInvoiced } from './billed-work';
+import { _stampQuoteInvoiced } from './quote-billing';
 
 const invoice: Doc = {
   id: 'd_1',
