@@ -1,7 +1,6 @@
 /** The chain of a day, as the records have it by now: whoever wants to know where a drive begins asks here. */
 import { _kmDriveOrder, type Day, dayChain, type Drive, HOME } from '#core/day-chain';
 import { jobOccursOnDay } from '#core/days';
-import { grouped } from '#core/records';
 import { byText, folded, streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { derived } from '#data/derived';
@@ -10,29 +9,20 @@ import { isSamePlace } from '#features/places/road-routing';
 import { countedKm, isBooked, lacksKm, tripsOfDay } from './trips';
 import { _activeVehicleId, _kmVehId } from './vehicles';
 
-/** Found in one pass over the jobs and quotes of all years. */
-const workByDay = derived(['jobs', 'docs'], () => {
-  const jobs = lists.jobs.filter((job) => !job.seriesHidden);
-  const isLong = ({ ongoing, multiDay }: (typeof jobs)[number]) => Boolean(ongoing || multiDay);
-  return {
-    jobs: grouped(
-      jobs.filter((job) => !isLong(job)),
-      ({ date }) => date,
-    ),
-    longJobs: jobs.filter(isLong),
-    visits: grouped(
-      lists.docs.filter(({ type, visitDate }) => type === 'quote' && visitDate),
-      ({ visitDate }) => visitDate,
-    ),
-  };
-});
+/** The work of a day, found in one pass over the jobs and quotes of all years. */
+const workOf = derived(['jobs', 'docs'], (date: string) => ({
+  jobs: lists.jobs.filter(
+    (job) =>
+      !job.seriesHidden &&
+      (job.ongoing || job.multiDay ? jobOccursOnDay(job, date) : job.date === date),
+  ),
+  visits: lists.docs.filter(({ type, visitDate }) => type === 'quote' && visitDate === date),
+}));
 
 function dayOf(date: string, all: readonly Trip[], vehicleId?: string): Day {
-  const { jobs, longJobs, visits } = workByDay();
   const own = all.filter((trip) => !vehicleId || _kmVehId(trip) === vehicleId);
   return {
-    jobs: [...(jobs.get(date) ?? []), ...longJobs.filter((job) => jobOccursOnDay(job, date))],
-    visits: visits.get(date) ?? [],
+    ...workOf(date),
     trips: own.filter((trip) => !isBooked(trip)),
     booked: own.filter(isBooked),
     driven: new Set(
