@@ -26,6 +26,8 @@ export async function serveHttp(port: number, handle: Handler): Promise<HttpServ
       refuse(outgoing, 500, 'Something went wrong on the server.');
     });
   });
+  // Whoever connects lets go of the line: closed here, it might just be taking the next request.
+  server.keepAliveTimeout = 0;
   const taken = await listen(server, port);
   return {
     port: taken,
