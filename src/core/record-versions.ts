@@ -154,6 +154,16 @@ export function deletedVersion(record: StoredRecord, time: number): object {
   return { ...deleted, payments, _when: { ...Object.fromEntries(times), deleted: time } };
 }
 
+/**
+ * A record that was changed after its delete, as the backend has it: what's older than the delete counts as
+ * changed with it. Else a line that is added as late news would count as removed there.
+ */
+export function survivingVersion<T extends StoredRecord>(record: T, deletedAt: number): T {
+  const times = timesOf(record);
+  if ((times['*'] ?? 0) >= deletedAt) return record;
+  return { ...record, _when: shortened({ ...times, '*': deletedAt }) };
+}
+
 /** When a field of a record was last changed, as far as the record tells. */
 export function changedAt(record: StoredRecord, field: string): number {
   return timeOf(versionOf(record), field);

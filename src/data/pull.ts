@@ -1,4 +1,4 @@
-import { joined } from '#core/record-versions';
+import { joined, survivingVersion } from '#core/record-versions';
 import { isObject } from '#core/text';
 import type { StoredRecord } from '#core/types';
 import { wait } from '#core/waits';
@@ -124,7 +124,11 @@ function mergeRow(
   const time = payload?._u ?? 0;
   if (row.deleted) {
     noteDelete(type, id, time);
-    if (!held || (held._u ?? 0) > time) return false;
+    if (!held) return false;
+    if ((held._u ?? 0) > time) {
+      list.put(survivingVersion(held, time));
+      return false;
+    }
     // The backend keeps payments for the day when their invoice comes back, and an invoice that has gone out
     // stands against the delete of a draft: this one's change goes up first, and the row comes again.
     if (waiting && ('payments' in held || (payload && 'unsent' in payload))) return false;

@@ -133,8 +133,13 @@ export function seedNext<Name extends ListName>(name: Name, record: RecordOf<Nam
  * falls due again. What happened before it stays deleted.
  */
 function seedTime(happenedAt = Infinity): number {
-  const restoredAt = Number(find('settings', RESTORE)?.restoredAt) || 0;
+  const restoredAt = lastRestore();
   return happenedAt > restoredAt ? restoredAt + 1 : 1;
+}
+
+/** When the business was last restored; 0 when it never was. */
+export function lastRestore(): number {
+  return Number(find('settings', RESTORE)?.restoredAt) || 0;
 }
 
 /** Notes on every device that the business has just been restored. */
@@ -142,10 +147,9 @@ export function noteRestore(): void {
   const owner = dataOwner();
   const deletes = owner ? _outbox(owner).filter(({ op }) => op === 'delete') : [];
   // An earlier restore may have counted by a clock that was ahead: its deletes stand until then.
-  const earlier = Number(find('settings', RESTORE)?.restoredAt) || 0;
   const restoredAt = deletes.reduce(
     (latest, { ts }) => Math.max(latest, ts),
-    Math.max(Date.now(), earlier),
+    Math.max(Date.now(), lastRestore()),
   );
   put('settings', { id: RESTORE, restoredAt });
 }

@@ -8,7 +8,7 @@ import { hold, lists } from './lists';
 import { _sbPulled, setDemoMode, setPushGate } from './mode';
 import { forgetOutbox, unsentCount } from './outbox';
 import { resendSilent } from './patient-request';
-import { change, put, recordHooks, remove } from './records';
+import { amend, change, put, recordHooks, remove } from './records';
 import { OWNER_TAG_KEY, setSession } from './session';
 import { readText, removeKey, storedKeys, writeText } from './storage';
 import { forgetSyncState, noteStrays, pullOnce, sbPullAll, syncHooks } from './sync';
@@ -350,6 +350,19 @@ test('deletes from elsewhere spare what was edited after them; deletes from here
   expect(lists.jobs).toEqual([{ id: 'b', _u: 9 }]);
   await settle();
   expect(uploaded()).toEqual(['jobs d gone']);
+});
+
+test('late news of a job that outlives its delete stands', async () => {
+  const job = { id: 'j', notes: 'Dog', lineItems: [] };
+  const line = { id: 'l', desc: 'Washer', qty: 1, price: 0 };
+  hold('jobs', [{ ...job, _u: 9, _when: { '*': 1, notes: 9 } }]);
+  backend.put('jobs', { id: 'j', _u: 5 }, true);
+  await pullOnce();
+  amend('jobs', 'j', { lineItems: [line] }, 2);
+  // The change has gone up before: the backend brings the job back, and counts the delete as a change of all.
+  backend.put('jobs', { ...job, _u: 9, _when: { '*': 5, notes: 9 } });
+  await pullOnce();
+  expect(lists.jobs).toMatchObject([{ notes: 'Dog', lineItems: [line] }]);
 });
 
 test('what was paid on an invoice goes up, whoever has deleted it', async () => {

@@ -5,7 +5,7 @@ import { FakeBackend } from '#data/backend-for-tests';
 import { noteDelete } from '#data/known-deletes';
 import { hold, lists } from '#data/lists';
 import { setPushGate } from '#data/mode';
-import { find, seed } from '#data/records';
+import { find, lastRestore, seed } from '#data/records';
 import { OWNER_TAG_KEY, setSession } from '#data/session';
 import { openStorage, writeText } from '#data/storage';
 import { firstInvoiceId } from '#features/documents/invoice-from-job';
@@ -81,9 +81,8 @@ test('what has happened outside the business since the backup stays', async () =
   expect(lists.jobs[0]!.photos).toEqual(uploaded);
   expect(lists.exps).toMatchObject([{ receiptUrl: 'https://images/r1', receiptPending: null }]);
   expect(lists.docs).toMatchObject([quote, { payments: [card], amountPaid: 30, status: 'sent' }]);
-  // Under its first id an invoice would bring back what was paid on the one that went.
-  const works = [find('docs', 'q1')!, find('jobs', 'j1')!, find('jobs', 'j2')!];
-  expect(works.map(firstInvoiceId)).toEqual([undefined, undefined, 'j2_inv']);
+  // Under the same id an invoice would bring back what was paid on the one that went.
+  expect(firstInvoiceId(lists.docs[0]!)).toBe(`q1_inv${lastRestore()}`);
 });
 
 test('after a restore falls due again what it has taken back, but no older news comes back', async () => {

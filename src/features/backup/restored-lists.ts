@@ -9,7 +9,6 @@ import { listAt, type ListName, lists } from '#data/lists';
 import { find, RESTORE } from '#data/records';
 import { groupsOf } from '#data/settings-store';
 import { K } from '#data/store';
-import { firstInvoiceId, wasBilled } from '#features/documents/invoice-from-job';
 import { readingsOf } from '#features/travel/odometer-readings';
 import type { BackupSnapshot } from './backup-snapshot';
 
@@ -34,8 +33,9 @@ function restoredList(name: ListName, records: readonly StoredRecord[]): readonl
   if (name !== 'jobs' && name !== 'docs') return records;
   const addresses = guarded('uploaded photos', uploadedPhotos) ?? new Map<string, Photo>();
   // An odd record comes back as it is, and doesn't keep the others away.
-  const upToDate = (record: Job | Doc) => withBill(name, withPhotos(record, addresses));
-  return records.map((record) => guarded('restored record', () => upToDate(record)) ?? record);
+  return records.map(
+    (record) => guarded('restored record', () => withPhotos(record, addresses)) ?? record,
+  );
 }
 
 /** The documents that a restore takes away: they came after the backup. */
@@ -91,15 +91,4 @@ function withReceipt(expense: Expense): Expense {
   const receiptUrl = find('exps', expense.id)?.receiptUrl;
   if (!expense.receiptPending || !receiptUrl) return expense;
   return { ...expense, receiptUrl, receiptPending: null };
-}
-
-/**
- * Work that was billed since the backup keeps the sign of it, as after a delete: an invoice under the id
- * of the one that goes would bring its payments back.
- */
-function withBill(name: 'jobs' | 'docs', work: Job | Doc): Job | Doc {
-  const isInvoice = name === 'docs' && work.type === 'invoice';
-  if (isInvoice || wasBilled(work)) return work;
-  if (firstInvoiceId(find(name, work.id) ?? work)) return work;
-  return { ...work, ...(name === 'docs' ? { invoicedId: '' } : { invoiceDeleted: true }) };
 }

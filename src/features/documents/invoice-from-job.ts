@@ -5,7 +5,7 @@ import { isBilled } from '#core/job-statuses';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { accountOf } from '#data/job-accounts';
-import { find } from '#data/records';
+import { find, lastRestore } from '#data/records';
 import { recipientOf } from './doc-recipient';
 import { freshDoc, notesFor } from './doc-start';
 
@@ -63,15 +63,16 @@ function invoiceFor(job: Job, pieces: readonly Piece[], batchPosition = 0): Doc 
 /**
  * The first invoice of a quote or job has an id that follows from it: two people may bill the same
  * work before they hear of each other, and the customer owes it once. Later ones have ids of their
- * own, or what was paid on a deleted invoice would come back with the new one.
+ * own, or what was paid on a deleted invoice would come back with the new one. Restored work doesn't tell
+ * whether it had one: a restore begins new ids.
  */
 export function firstInvoiceId(work: Doc | Job): string | undefined {
-  const id = `${work.id}_inv`;
+  const id = `${work.id}_inv${lastRestore() || ''}`;
   return wasBilled(work) || find('docs', id) ? undefined : id;
 }
 
 /** Whether a quote or job says that it has an invoice, or had one. */
-export function wasBilled(work: Doc | Job): boolean {
+function wasBilled(work: Doc | Job): boolean {
   if ('number' in work) return work.invoicedId !== undefined;
   const log = work._log ?? [];
   const isEnded = log.some(({ a, f }) => a === 'set-status' && (f === 'invoiced' || f === 'paid'));

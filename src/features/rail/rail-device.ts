@@ -17,7 +17,10 @@ export interface Position {
   /** How far the other end has read, and when that was last heard, in milliseconds. */
   peerSeq?: number;
   peerSeenAt?: number;
-  /** Events that couldn't be taken in, however often they were read. Each sweep tries them again. */
+  /**
+   * Events that couldn't be taken in, however often they were read, and reports on jobs that are gone. Each
+   * sweep tries them again.
+   */
   aside?: readonly RailEvent[];
   /** What this device has told a crew phone of its open jobs, by job. */
   told?: Readonly<Record<string, JobTold>>;

@@ -101,6 +101,19 @@ test('an event that fails on and on lets the others past, and isn’t lost', asy
   vi.mocked(railApplyCrewEvent).mockImplementation(() => true);
 });
 
+test('what a phone reports on a deleted job is taken in when the job comes back', async () => {
+  const [job, now] = [{ jobId: 'j' }, new Date().toISOString()];
+  logs.crew = [event('line.added', job, now), event('photo.added', job)];
+  await railPull();
+  await railPull();
+  vi.mocked(railApplyCrewEvent).mockClear();
+  hold('jobs', [{ id: 'j' }]);
+  for (const _sweep of [1, 2]) await railPull();
+  expect(vi.mocked(railApplyCrewEvent).mock.calls.map(([{ type }]) => type)).toEqual([
+    'line.added',
+  ]);
+});
+
 test('a new device starts where the business is, and not before it holds its records', async () => {
   logs.pm = [event('job.created', order)];
   await railPull();

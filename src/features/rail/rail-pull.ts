@@ -1,3 +1,4 @@
+import { DAY_MS } from '#core/days';
 import { guarded } from '#core/guard';
 import { arrivedAt, type RailEvent } from '#core/rail-events';
 import { settled } from '#core/waits';
@@ -63,6 +64,8 @@ const PAGE_EVENTS = 100;
 const RECORDS_MS = 10_000;
 /** A full storage may have room again with the next sweep; what fails on and on is the event's fault. */
 const MOST_FAILURES = 3;
+/** How long a phone's report waits for its job. */
+const JOB_WAIT_MS = 7 * DAY_MS;
 
 let _railPolling = false;
 /** The readings under way, by connection: two at once would apply the same events. */
@@ -189,6 +192,7 @@ function takeIn(event: RailEvent, link: RailLink, result: PullResult): boolean {
   const key = `${id} ${event.id ?? event.seq}`;
   try {
     applyOne(event, link, result);
+    if (lacksJob(event, link)) setAside(id, event);
     return true;
   } catch (failure) {
     console.warn(`[RAIL] ${event.type} couldn't be taken in`, failure);
@@ -197,9 +201,24 @@ function takeIn(event: RailEvent, link: RailLink, result: PullResult): boolean {
     if (times < MOST_FAILURES) return false;
   }
   // It must not hold up a day's hours, and isn't lost either.
-  _railPatchLocal(id, { aside: [...(positionOf(id)?.aside ?? []), event] });
+  setAside(id, event);
   toast(`An update from ${otherEnd(link)} couldn’t be read — ask what it was`);
   return true;
+}
+
+function setAside(id: string, event: RailEvent): void {
+  _railPatchLocal(id, { aside: [...(positionOf(id)?.aside ?? []), event] });
+}
+
+/**
+ * Whether a crew phone reports on a job that isn't here: somebody has deleted it, and another device may
+ * bring it back with a change that hasn't gone up yet.
+ */
+function lacksJob(event: RailEvent, { kind }: RailLink): boolean {
+  const { jobId } = event.payload ?? {};
+  const isReport = kind === 'employee' && !isEmployeeDevice();
+  const isGone = !!jobId && !find('jobs', String(jobId));
+  return isReport && isGone && arrivedAt(event) > Date.now() - JOB_WAIT_MS;
 }
 
 function otherEnd({ kind, employeeId, name }: RailLink): string {
@@ -207,12 +226,13 @@ function otherEnd({ kind, employeeId, name }: RailLink): string {
   return kind === 'employee' ? crewLabel(employeeId) : name || 'your PM';
 }
 
-/** The record that was in the way may have been mended since, or the app. */
+/** The record that was in the way may have been mended since, or the app; or the job is back. */
 function tryAgain(link: RailLink, result: PullResult): void {
   const { connection_id: id } = link;
   const { aside = [] } = positionOf(id) ?? {};
   if (!aside.length) return;
   const left = aside.filter((event) => {
+    if (lacksJob(event, link)) return true;
     try {
       applyOne(event, link, result);
       return false;
