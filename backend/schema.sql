@@ -216,6 +216,7 @@ declare
     greatest(private.noted_time(held -> '_unpaid'), private.noted_time(other -> '_unpaid'));
   choices constant jsonb :=
     private.joined_choices(private.choices(held, ours) || private.choices(other, theirs), unpaid);
+  times constant jsonb := private.joined_times(ours, theirs);
   record jsonb;
 begin
   -- What came in is reckoned below, where either of them tells of it.
@@ -240,13 +241,14 @@ begin
     from jsonb_each(jsonb_build_object(
       '_u', newest -> '_u',
       '_by', newest -> '_by',
-      '_when', private.joined_times(ours, theirs),
+      -- One time for everything is what `_u` says. Apps that leave it out would send the record again and again.
+      '_when', nullif(times, jsonb_build_object('*', newest -> '_u')),
       '_unpaid', nullif(unpaid, 0),
       '_log', private.joined_log(held, other)
     ))
   );
   return case when private.choices(record, private.times_of(record)) = choices then record
-    else record || jsonb_build_object('_set', choices) end;
+    else record || jsonb_build_object('_when', times, '_set', choices) end;
 end
 $$;
 
@@ -334,11 +336,15 @@ as $$
   select convert_to(coalesce(value::text, ''), 'UTF8')
 $$;
 
--- What somebody has set of a record's status: it goes together, and with what the money covered then.
+-- What somebody has set of a record's status: it goes together, and with what the money covered then. A
+-- version of the app that doesn't know them passes them on with a status that was set later.
 create or replace function private.choices(record jsonb, times jsonb) returns jsonb
 language sql immutable
 as $$
-  select case when private.entries(record, '_set') <> '[]' and private.is_known(record) then record -> '_set'
+  select case when private.is_known(record) and exists (
+      select from jsonb_array_elements(private.entries(record, '_set')) as choice
+      where private.noted_time(choice -> 'at') >= coalesce((times ->> 'status')::numeric, 0)
+    ) then record -> '_set'
     else jsonb_build_array(private.with_fields_of(
       jsonb_build_object(
         'at', private.time_of(times, 'status'),
@@ -355,12 +361,13 @@ create or replace function private.joined_choices(choices jsonb, unpaid numeric)
 language sql immutable
 as $$
   with latest as (
-    select distinct on (kind) kind, choice, (choice ->> 'at')::numeric as at
+    select distinct on (kind) kind, choice, at
     from jsonb_array_elements(choices) as choice
+      cross join private.noted_time(choice -> 'at') as at
       cross join lateral (
         select case when choice -> 'status' = '"paid"' then 'paid' when choice ? 'status' then 'open' else 'none' end
       ) as named (kind)
-    order by kind, (choice ->> 'at')::numeric desc, private.text_of(choice) desc
+    order by kind, at desc, private.text_of(choice) desc
   )
   select case
     when paid.at < unpaid and open.at is not null then jsonb_build_array(open.choice)
@@ -380,7 +387,7 @@ as $$
 declare
   payments constant jsonb := private.entries(record, 'payments');
   paid constant numeric :=
-    trim_scale(round((choice ->> 'beside')::numeric + private.sum_of(payments), 2));
+    trim_scale(round(private.amount(choice -> 'beside') + private.sum_of(payments), 2));
   is_covered_now boolean;
 begin
   if paid <> 0 or record ? 'amountPaid' then
@@ -388,7 +395,7 @@ begin
   end if;
   record := private.with_fields_of(record, choice, 'status', 'paidAt', 'paidBy');
   is_covered_now := private.is_covered(record);
-  if is_covered_now = (choice -> 'covered')::boolean then
+  if is_covered_now = (choice -> 'covered' = 'true') then
     return record;
   end if;
   if is_covered_now then

@@ -151,6 +151,22 @@ test('no payment on an invoice is lost, whichever version of it stays', async ()
   }
 });
 
+test('odd stamps on a record hold up nobody who changes it', async () => {
+  const odd = [
+    { _when: { '*': 'soon' } },
+    { _when: { '*': 5 }, _set: [{ at: 'soon' }] },
+    { _when: { '*': 5 }, _set: [{ at: 9, status: 'paid', beside: 'much', covered: 7 }] },
+    { _when: 5, _unpaid: 'soon', _log: [{ t: 'soon' }], payments: [{ amount: 'much' }] },
+  ];
+  const records = odd.map((stamps, at) => ({ id: `odd ${at}`, status: 'sent', _u: 5, ...stamps }));
+  await upload(
+    owner,
+    records.map((record) => row(owner, record)),
+  );
+  const changed = records.map(({ id }) => row(owner, { id, _u: 9, status: 'draft' }));
+  expect((await upload(owner, changed)).status).toBe(201);
+});
+
 test('only somebody who saw a record paid turns it back', async () => {
   const paid = { status: 'paid', _u: 10 };
   const cases: [what: string, versions: object[], expected: object][] = [

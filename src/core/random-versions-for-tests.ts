@@ -55,7 +55,11 @@ export function randomChange(random: Random, was: Version, time: number): Versio
   matchMoney(now, isCovered(was));
   if (isOlderApp) return { ...now, _u: time };
   const changed = random() < 0.2 ? amendedVersion(was, now) : changedVersion(was, now, time);
-  return changed ?? was;
+  // The app before this one passes on what it doesn't know.
+  return {
+    ...(changed ?? was),
+    ...(time % 7 === 0 && was._set !== undefined && { _set: was._set }),
+  };
 }
 
 /** As every version of the app does it: what the money covers from now on is paid, and the other way round. */
@@ -82,7 +86,7 @@ function edit(random: Random, now: Draft<Version>, time: number): void {
     () => 'status' in now && (now.status = pick(random, ['draft', 'sent', 'done', 'paid'])),
     () => pay(random, now, time),
     () => pay(random, now, time),
-    () => (now.amountPaid = pick(random, [0, '20', 45.5])),
+    () => 'status' in now && (now.amountPaid = pick(random, [0, '20', 45.5])),
     () => (now._log = [...(now._log ?? []), { t: time - (time % 3), by: 'me', a: `${value}` }]),
     () =>
       (now[list] = [...entries, { desc: 'More', qty: 1, price: pick(random, [5, 90]), ...dated }]),

@@ -247,6 +247,24 @@ test('whether an invoice is paid doesn’t depend on who hears of what first', (
   }
 });
 
+test('whoever gives a record another status has seen what it came from', () => {
+  const sent: Version = { id: 'a', _u: 1, status: 'sent', items: [line] };
+  const paid = changedVersion<Version>(sent, { ...sent, ...withCard }, 10)!;
+  const grown = changedVersion<Version>(sent, { ...sent, items: [line, more] }, 20)!;
+  const owing = joined(paid, grown);
+  expect(owing.status).toBe('sent');
+  const draft = changedVersion<Version>(owing, { ...owing, status: 'draft' }, 30)!;
+  expect([joined(owing, draft).status, joined(draft, owing).status]).toEqual(['draft', 'draft']);
+
+  const approved = changedVersion<Version>(sent, { ...sent, status: 'approved' }, 20)!;
+  const both = joined(paid, approved);
+  expect(both.status).toBe('paid');
+  const open = changedVersion<Version>(both, { ...both, status: 'sent' }, 30)!;
+  // An app that doesn't know `_set` passes it on.
+  const byOlder = { ...open, _set: both._set };
+  expect([joined(both, byOlder).status, joined(byOlder, both).status]).toEqual(['sent', 'sent']);
+});
+
 /** How many times 300 random histories are played. */
 const SEEDS = Number(process.env.KESTRAVON_SEEDS ?? 8);
 

@@ -102,7 +102,9 @@ function withTimes<T extends StoredRecord>(
   const paths = changedPaths(was, next);
   if (!paths.length) return null;
   const times = { ...before, ...Object.fromEntries(paths.map((path) => [path, timeFor(path)])) };
-  const turnedBack = isPaid(was) && !isPaid(next);
+  // Also where it isn't shown as paid any more, since somebody has put more work on it.
+  const wasPaid = [was, ...choicesOf(versionOf(was))].some(isPaid);
+  const turnedBack = wasPaid && !isPaid(next) && paths.includes('status');
   return withoutMissing({
     ...next,
     _u: Math.max(...Object.values(times)),
@@ -199,15 +201,18 @@ export function joined<T extends StoredRecord>(held: T, other: T): T {
 
   const isTheirs = isLater(asTime(other._u), other._by, asTime(held._u), held._by);
   const { _u, _by } = isTheirs ? other : held;
+  const _when = joinedTimes(ours.times, theirs.times);
   const version = withoutMissing({
     ...record,
     _u,
     _by,
-    _when: joinedTimes(ours.times, theirs.times),
+    // One time for everything is what `_u` says. Apps that leave it out would send the record again and again.
+    _when: isSame(_when, { '*': _u }) ? undefined : _when,
     _unpaid: unpaid || undefined,
     _log: joinedLog(held, other),
   } as unknown as T);
-  return isSame(choicesOf(versionOf(version)), choices) ? version : { ...version, _set: choices };
+  if (isSame(choicesOf(versionOf(version)), choices)) return version;
+  return { ...version, _when, _set: choices };
 }
 
 /** Of two changes from one moment the one with the greater text stands: every device can tell which. */
@@ -268,8 +273,9 @@ function joinedEntry(
 /** What somebody has set of a record's status: it goes together, and with what the money covered then. */
 function choicesOf(version: Version): readonly Choice[] {
   const { status, paidAt, paidBy } = version.fields;
-  const set = entriesOf(version.fields, '_set');
-  if (set.length) return set as unknown as readonly Choice[];
+  const set = entriesOf(version.fields, '_set') as unknown as readonly Choice[];
+  // A version of the app that doesn't know them passes them on with a status that was set later.
+  if (set.some(({ at }) => at >= (version.times.status ?? 0))) return set;
   const at = timeOf(version, 'status');
   const beside = unlisted(version.fields);
   return [

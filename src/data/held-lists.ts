@@ -42,6 +42,8 @@ export function _hasId(record: unknown): record is StoredRecord {
 
 export class HeldList {
   private pages: Page[] = [];
+  /** Those that can't be read. The list's next write takes their rows, or every start would find them again. */
+  private damaged: Page[] = [];
   private readonly byId = new Map<string, StoredRecord>();
   private readonly pageOf = new Map<string, Page>();
   /** The records of all pages in one, until one of them changes. */
@@ -84,6 +86,7 @@ export class HeldList {
   /** Holds these records and no others. */
   replace(records: readonly StoredRecord[]): void {
     for (const page of this.pages) this.drop(page);
+    this.dropDamaged();
     const pages: Page[] = [];
     for (let at = 0; at < records.length; at += PAGE) {
       pages.push({ row: pages.length, records: records.slice(at, at + PAGE) });
@@ -94,16 +97,18 @@ export class HeldList {
 
   /** Takes in what the device holds; true unless some of it can't be read any more. */
   async read(): Promise<boolean> {
-    const stored = await readRows(this.key);
-    let isWhole = true;
-    const pages = stored.map(([row, text]) => {
+    const pages: Page[] = [];
+    this.damaged = [];
+    for (const [row, text] of await readRows(this.key)) {
       const records = contents(text);
-      const isList = Array.isArray(records);
-      if (!isList) this.keepAside(text);
-      isWhole &&= isList;
-      return { row: Number(row), records: (isList ? records : []) as StoredRecord[] };
-    });
+      if (Array.isArray(records)) pages.push({ row: Number(row), records });
+      else {
+        this.keepAside(text);
+        this.damaged.push({ row: Number(row), records: [] });
+      }
+    }
     this.takePages(pages);
+    const isWhole = !this.damaged.length;
     return this.takeOverText() && isWhole;
   }
 
@@ -120,7 +125,9 @@ export class HeldList {
 
   /** Somebody may still be able to rescue what it holds. */
   private keepAside(text: string): void {
-    writeText(this.key + UNREADABLE, text);
+    const key = this.key + UNREADABLE;
+    const kept = readText(key) ?? '';
+    if (!kept.includes(text)) writeText(key, kept + text);
   }
 
   private lastPage(): Page {
@@ -148,7 +155,12 @@ export class HeldList {
 
   private write(page: Page): void {
     this.all = null;
+    this.dropDamaged();
     writeRow(this.key, page.row, () => JSON.stringify(page.records));
+  }
+
+  private dropDamaged(): void {
+    for (const page of this.damaged.splice(0)) this.drop(page);
   }
 
   private drop(page: Page): void {

@@ -135,8 +135,10 @@ function mergeRow(
     list.remove(id);
     return true;
   }
-  // A record deleted here must not come back because the backend hasn't heard of it yet.
-  const isDeleted = waiting?.op === 'delete' && time <= waiting.ts;
+  // A record deleted here must not come back because the backend hasn't heard of it yet. One that somebody
+  // has changed since does, but what was paid on it goes up with the delete first.
+  const isDeleted =
+    waiting?.op === 'delete' && (time <= waiting.ts || 'payments' in (waiting.payload ?? {}));
   if (!_hasId(payload) || isDeleted) return false;
   const version = held ? joined(held, payload) : payload;
   if (held && sortedText(held) === sortedText(version)) return false;

@@ -26,17 +26,24 @@ test('a damaged entry of the outbox holds up nothing, and its record goes up all
   page._enqueue(OWNER, { type: 'jobs', recordId: 'j1', op: 'delete', ts: 2 });
   page.writeRow('quorvel_outbox', `${OWNER} odometer v1:2026 02`, () => '{"owner":"11');
   page.writeRow('vlm_jobs', 0, () => '{"id":"no list"}');
+  page.writeRow('vlm_jobs', 1, () => '[{"id":"j2"}]');
   await page.writesSettled();
 
   page = await openPage();
   expect(await page.readOutbox()).toBe(false);
   expect(await page.heldList('vlm_jobs').read()).toBe(false);
-  expect(page.heldList('vlm_jobs').records).toEqual([]);
+  expect(page.heldList('vlm_jobs').records).toEqual([{ id: 'j2' }]);
   await page.heldList('vlm_odometer').read();
   expect(page.rowsFor(OWNER, page._outbox(OWNER))).toMatchObject([
     { record_id: 'j1', deleted: true, payload: { _u: 2 } },
     { record_id: 'v1:2026 02', deleted: false },
   ]);
+
+  // Once the list has been written again, no later start has to bring the whole business anew.
+  page.heldList('vlm_jobs').put({ id: 'j3' });
+  await page.writesSettled();
+  page = await openPage();
+  expect(await page.heldList('vlm_jobs').read()).toBe(true);
 });
 
 test('a delete by a clock that is ahead is known until this one has come as far', async () => {

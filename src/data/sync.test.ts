@@ -389,6 +389,23 @@ test('what was paid on an invoice goes up, whoever has deleted it', async () => 
   expect(lists.docs).toEqual([]);
 });
 
+test('a deleted invoice that somebody has brought back waits for what was paid on it here', async () => {
+  const payments = [{ id: 'p1', amount: 50, date: '2026-02-02' }];
+  hold('docs', [{ id: 'd1', number: '1', type: 'invoice', _u: 1 }]);
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit) =>
+    options.method === 'POST' ? new Response('', { status: 503 }) : backend.fetch(address, options),
+  );
+  change('docs', 'd1', { payments });
+  remove('docs', 'd1');
+  backend.put('docs', { id: 'd1', _u: Date.now() + 9 });
+  await pullOnce();
+  // A change would take the place of the delete that has them.
+  change('docs', 'd1', { notes: 'Gate' });
+  vi.stubGlobal('fetch', backend.fetch);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(backend.rows).toMatchObject([{ payload: { payments } }]);
+});
+
 test('the old single settings record is parked and never joins the groups', async () => {
   const arrived = vi.fn();
   syncHooks.rowsArrived = arrived;

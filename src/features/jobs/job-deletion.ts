@@ -25,7 +25,9 @@ export async function delJobSeries(): Promise<void> {
   });
   if (!agreed) return;
   const { seriesId, date = '' } = open;
-  put('stoppedSeries', { id: seriesId, from: date });
+  // Another device may have brought a later visit of a series that has ended.
+  const { from = date } = find('stoppedSeries', seriesId) ?? {};
+  put('stoppedSeries', { id: seriesId, from: from < date ? from : date });
   removeJobs((job) => job.seriesId === seriesId && (job.date ?? '') >= date);
 }
 

@@ -10,6 +10,7 @@ import { delJobSeries } from './job-deletion';
 import { jobDraft } from './job-draft';
 import type { JobFields } from './job-record';
 import { saveJob } from './job-save';
+import { isDeletedOn } from './job-series';
 
 /** What the form holds; the screen itself is driven in the browser. */
 const form = vi.hoisted(() => ({ fields: {} as Partial<JobFields>, recurring: false }));
@@ -141,6 +142,13 @@ test('deleting a series keeps its earlier jobs and tells devices and crew of the
   expect(lists.jobs.map(({ id }) => id)).toEqual(['2026-02-02', 'other']);
   expect(remove).toHaveBeenCalledExactlyOnceWith('jobs', ...days.slice(1));
   expect(crewSendJob).toHaveBeenCalledTimes(2);
+
+  // A visit that another device had moved goes as well, and the series has still ended before it.
+  hold('jobs', [{ id: 'moved', date: '2026-02-18', seriesId: 's_1' }]);
+  openForm(lists.jobs[0]!);
+  vi.mocked(ask).mockResolvedValueOnce(true);
+  await delJobSeries();
+  expect(isDeletedOn('s_1', '2026-02-09')).toBe(true);
 });
 
 test('a series whose first job was done already has its next visit and the invoice offer', () => {

@@ -128,7 +128,17 @@ test('a new device starts where the business is, and not before it holds its rec
   await railPull();
   expect(lists.jobs).toEqual([]);
 
-  removeKey(`quorvel_v2_reconciled_${OWNER}`);
+  // In a new role, what the device has kept to itself so far goes up after the next pull.
+  logs.pm.push(event('nonsense'));
+  forgetOutbox(OWNER);
+  const answer = vi.mocked(railCall).getMockImplementation()!;
+  vi.mocked(railCall).mockImplementation(async (...request) => {
+    removeKey(`quorvel_v2_reconciled_${OWNER}`);
+    return answer(...request);
+  });
+  await railPull();
+  expect(lists.railConnections.find(({ id }) => id === 'pm')).toMatchObject({ applied: 1 });
+
   vi.mocked(railCall).mockClear();
   await railPull();
   expect(railCall).not.toHaveBeenCalled();

@@ -263,7 +263,8 @@ function noteRevoked({ connection_id, kind }: RailLink): void {
  */
 function shareProgress({ connection_id: id }: RailLink, cursor: number): void {
   const record = find('railConnections', id);
-  if (!record || (record.applied ?? 0) >= cursor || lastKnownRestricted()) return;
+  // In a new role there may be some that this device has kept to itself so far.
+  if (!record || (record.applied ?? 0) >= cursor || lastKnownRestricted() || !isReady()) return;
   if (!sendable(ownerTag()).length) amend('railConnections', id, { applied: cursor });
 }
 
