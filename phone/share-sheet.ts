@@ -1,3 +1,4 @@
+import { lined } from '#core/text';
 import type { FileStore, FileViewer, ShareSheet } from '#platform/phone-plugins';
 
 /** Where a phone's other apps would take over, the browser offers what it has: copy, open and save. */
@@ -45,7 +46,7 @@ export const shareSheet: ShareSheet = {
     offer('Cancel', () => {});
     if (files.length) offer('Save', () => save(files));
     else {
-      const words = [text, url].filter(Boolean).join('\n');
+      const words = lined(text, url);
       offer('Copy', () => void navigator.clipboard.writeText(words));
     }
     document.body.append(sheet);

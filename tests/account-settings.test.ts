@@ -7,7 +7,6 @@ import {
   logIn,
   newestMail,
   openSettings,
-  PASSWORD,
   press,
   type RunningApp,
   signUp,
@@ -24,12 +23,6 @@ beforeAll(async () => {
 afterAll(() => app?.close());
 
 const ACCOUNT = '#m-set-account';
-
-async function logInWith(page: Page, email: string, password: string): Promise<void> {
-  await page.fill('#auth-email', email);
-  await page.fill('#auth-pass', password);
-  await page.press('#auth-pass', 'Enter');
-}
 
 /** Makes people members of somebody's team. */
 async function join(owner: string, member: string, role: string): Promise<void> {
@@ -85,9 +78,9 @@ test('a new address counts once its mail is answered, a new password at once', a
     await expectMessage(page, message);
   }
   const other = (await app.openDevice()).page;
-  await logInWith(other, 'old@example.com', 'new password');
+  await logIn(other, 'old@example.com', 'new password');
   await expectMessage(other, 'Wrong email or password.');
-  await logInWith(other, 'new@example.com', 'new password');
+  await logIn(other, 'new@example.com', 'new password');
   await other.waitForSelector('#auth-screen', { state: 'hidden' });
 });
 
@@ -180,7 +173,7 @@ test('a supervisor has settings of her own', async () => {
   await signUp((await app.openDevice()).page, 'ed@example.com');
   await signUp((await app.openDevice()).page, 'flo@example.com');
   await join('ed@example.com', 'flo@example.com', 'supervisor');
-  await logInWith(page, 'flo@example.com', PASSWORD);
+  await logIn(page, 'flo@example.com');
   await page.click('#tb-settings');
   const screen = '#m-personal-settings';
   await page.waitForSelector(`${screen} >> text=Business settings stay with the owner and office.`);

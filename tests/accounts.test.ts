@@ -48,8 +48,6 @@ async function query(sql: string, ...values: unknown[]): Promise<void> {
   await app.backend.database.query(sql, values);
 }
 
-/** The app looks after its session and its data as soon as the network is back. */
-
 async function logOut(page: Page): Promise<void> {
   if (!(await page.isVisible('#m-settings'))) await page.click('#tb-settings');
   await press(page, '#m-settings', 'Log Out');

@@ -9,7 +9,7 @@ beforeAll(async () => {
   app = await startApp();
 });
 
-afterAll(() => app.close());
+afterAll(() => app?.close());
 
 test('the bell shows how many things wait behind it, also while they change', async () => {
   const { page } = await app.openDevice();

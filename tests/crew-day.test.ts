@@ -72,6 +72,10 @@ async function goHome(page: Page): Promise<void> {
   while (await page.locator('.fs-screen.open').count()) await page.goBack();
 }
 
+async function allSent(phone: Page): Promise<void> {
+  await expect.poll(() => phone.locator('#emp-pending').count()).toBe(0);
+}
+
 async function takePicture(phone: Page, open: () => Promise<void>, mark = ''): Promise<void> {
   const [camera] = await Promise.all([phone.waitForEvent('filechooser'), open()]);
   const buffer = Buffer.concat([PICTURE, Buffer.from(mark)]);
@@ -119,7 +123,7 @@ test('a day with crew', async () => {
   await press(phone, '#m-empjob', 'Back');
   await phone.getByText("updates waiting for signal — they'll send themselves").waitFor();
   await phone.context().setOffline(false);
-  await expect.poll(() => phone.locator('#emp-pending').count()).toBe(0);
+  await allSent(phone);
 
   await phone.locator('.tl-name', { hasText: 'Mend the fence' }).click();
   await press(phone, '#m-empjob', '+ Expense');
@@ -210,6 +214,7 @@ test('off the crew', async () => {
   await phone.locator('#m-empjob').getByText('■ Stop timer').dblclick();
   await press(phone, '#m-empjob', '▶ Start timer');
   await press(phone, '#m-empjob', 'Back');
+  await allSent(phone);
 
   // Taken off in the middle of the work: the hours stay on the phone until it's cleared.
   await openSettings(owner, 'Team');
@@ -242,6 +247,7 @@ test('off the crew', async () => {
   await other.locator('.tl-name', { hasText: 'Paint the shed' }).click();
   await press(other, '#m-empjob', '▶ Start timer');
   await press(other, '#m-empjob', 'Back');
+  await allSent(other);
   await other.click('.nb[data-e="msgs"]');
   await other.context().setOffline(true);
   await other.fill('#emp-msg', 'Good luck to all of you');

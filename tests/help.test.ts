@@ -181,6 +181,10 @@ test('a report that is written offline arrives when Help opens again', async () 
   await openSettings(page, 'Help');
   await ask(page, 'How do I record a part payment?');
   await press(page, '#help-answer', 'Still stuck');
+  const { query } = app.backend.database;
+  await expect
+    .poll(() => query("select metric ->> 'outcome' as outcome from vlm_help_metrics"))
+    .toEqual(expect.arrayContaining([{ outcome: 'answer_shown' }, { outcome: 'stuck' }]));
   await page.context().setOffline(true);
   await press(page, '#help-stuck', 'Report a problem');
   await press(page, '#help-report-panel', 'Send');
@@ -204,7 +208,6 @@ test('a report that is written offline arrives when Help opens again', async () 
   await page.fill('#help-report-text', 'Please add zebras');
   await press(page, '#help-report-panel', 'Send');
   await expectMessage(page, 'Report received — thank you');
-  const { query } = app.backend.database;
   expect(await query('select * from vlm_help_reports order by created_at')).toMatchObject([
     {
       kind: 'bug',
@@ -215,9 +218,6 @@ test('a report that is written offline arrives when Help opens again', async () 
     },
     { kind: 'feature', note: 'Please add zebras', question: 'zebra', source: 'none' },
   ]);
-  await expect
-    .poll(() => query("select metric ->> 'outcome' as outcome from vlm_help_metrics"))
-    .toEqual(expect.arrayContaining([{ outcome: 'answer_shown' }, { outcome: 'stuck' }]));
 });
 
 test('a question can be said, and is asked only by hand', async () => {

@@ -29,6 +29,13 @@ async function newDevice(): Promise<Page> {
   return page;
 }
 
+/** Waits for what the person has dismissed: before that the page shows no hint at all. */
+async function enter(page: Page, email: string, way: typeof signUp | typeof logIn): Promise<void> {
+  const isReady = page.waitForResponse('**/user_device_hint_progress?select*');
+  await way(page, email);
+  await (await isReady).finished();
+}
+
 /** A hint would be there by then: each waits for its moment. */
 async function expectNone(page: Page): Promise<void> {
   await page.clock.runFor(1000);
@@ -38,7 +45,7 @@ async function expectNone(page: Page): Promise<void> {
 test('a hint shows once per person and device, beside what it points at', async () => {
   const page = await newDevice();
   const email = 'hints@example.com';
-  await signUp(page, email);
+  await enter(page, email, signUp);
   await openTab(page, 'clients');
   await page.waitForSelector(`${hint} >> text=tap Import`);
   const [button, bubble] = await Promise.all([
@@ -68,7 +75,7 @@ test('a hint shows once per person and device, beside what it points at', async 
 
   // Somebody else's device hasn't shown it yet.
   const other = await newDevice();
-  await logIn(other, email);
+  await enter(other, email, logIn);
   await other.waitForSelector('#auth-screen', { state: 'hidden' });
   await openTab(other, 'clients');
   await other.waitForSelector(hint);
@@ -79,10 +86,7 @@ test('a hint shows once per person and device, beside what it points at', async 
 
 test('hints wait for open screens, questions and whoever types', async () => {
   const page = await newDevice();
-  // Before that the page shows none at all.
-  const isReady = page.waitForResponse('**/user_device_hint_progress?select*');
-  await signUp(page, 'busy@example.com');
-  await (await isReady).finished();
+  await enter(page, 'busy@example.com', signUp);
   // The tab's own hint would come before a slow press, and lie over what it's for.
   await stopTime(page);
   await openTab(page, 'clients');
@@ -110,7 +114,7 @@ test('hints wait for open screens, questions and whoever types', async () => {
 test('swiping is explained to fingers alone, on a job that isn’t done yet', async () => {
   const page = await newDevice();
   const email = 'swiping@example.com';
-  await signUp(page, email);
+  await enter(page, email, signUp);
   const date = todayStr();
   await saveElsewhere(app, page, email, 'jobs', [
     { id: 'done', date, time: '07:00', customerName: 'Dan', status: 'done' },
@@ -125,7 +129,7 @@ test('swiping is explained to fingers alone, on a job that isn’t done yet', as
   const browser = page.context().browser()!;
   const phone = await browser.newPage({ isMobile: true, hasTouch: true });
   await phone.goto(app.backend.address);
-  await logIn(phone, email);
+  await enter(phone, email, logIn);
   await phone.waitForSelector('#tl-list [data-id="open"]');
   // The hint may be there already, over the tabs.
   await phone.locator('.nb[data-s="week"]').dispatchEvent('click');

@@ -109,9 +109,9 @@ export async function signUp(page: Page, email: string): Promise<void> {
 }
 
 /** Signs in with an account that `signUp` made; whether the app opens is for the caller to see. */
-export async function logIn(page: Page, email: string): Promise<void> {
+export async function logIn(page: Page, email: string, password = PASSWORD): Promise<void> {
   await page.fill('#auth-email', email);
-  await page.fill('#auth-pass', PASSWORD);
+  await page.fill('#auth-pass', password);
   await page.press('#auth-pass', 'Enter');
 }
 

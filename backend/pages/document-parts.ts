@@ -1,18 +1,18 @@
 import { fmtDate } from '#core/days';
+import { dueDay } from '#core/document-figures';
 import { gstLabel, scopeOf, UNITS } from '#core/document-lines';
 import { type Markup, markup } from '#core/markup';
 import { docSubtotal, docTotal, lineTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { fmtMoney, fmtPrice } from '#core/text';
+import { fmtMoney, fmtPrice, listed } from '#core/text';
 import type { Doc, LineItem } from '#core/types';
 import type { Business } from '../documents/customer-links';
 import { businessPage, sitePage } from './site-page';
 
 /** The document as its customer sees it in the mail: whom and what it is for, and the money. */
 export function documentParts(doc: Partial<Doc>): Markup {
-  const due = doc.type === 'invoice' && doc.dueDate ? `due ${fmtDate(doc.dueDate)}` : '';
-  const dates = [doc.date ? fmtDate(doc.date) : '', due].filter((date) => date !== '').join(', ');
-  const about = [doc.customerName, doc.siteAddress, dates];
+  const due = doc.type === 'invoice' && `due ${fmtDate(dueDay(doc))}`;
+  const about = [doc.customerName, doc.siteAddress, listed(doc.date && fmtDate(doc.date), due)];
   return markup`
     ${about.filter((line) => !!line).map((line) => markup`<p class="about">${line!}</p>`)}
     ${doc.items ? markup`${doc.bundle ? scope(doc) : lines(doc.items)} ${totals(doc)}` : ''}

@@ -14,10 +14,10 @@ import {
   repairSettledTwice,
 } from '#features/documents/doc-repairs';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
+import { repairLegacyApprovalPlaceholders } from '#features/jobs/approval-placeholders';
 import { backfillSeriesQuotes, dropStoppedVisits } from '#features/jobs/job-series';
 import { cardPaymentsPulled } from '#features/payments/card-payments';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
-import { repairLegacyApprovalPlaceholders } from '#features/schedule/work-lists';
 import { endTimersOfDoneJobs } from '#features/timer/job-timer';
 import { settleRecentDays } from '#features/travel/trip-distances';
 import { ensureDefaultVehicle } from '#features/travel/vehicles';

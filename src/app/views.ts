@@ -53,7 +53,7 @@ import { syncJobWhenBtn } from '#features/jobs/job-when';
 import { sourceEmailScreen } from '#features/jobs/source-email';
 import { notifsScreen, renderNotifs, updateNotif } from '#features/notices/bell';
 import { scheduleNotifSync } from '#features/notices/reminder-sync';
-import { drawBalance, paymentModal } from '#features/payments/invoice-payments';
+import { drawBalance, paymentModal } from '#features/payments/payment-dialog';
 import { drawTapBalance, tapToPayModal } from '#features/payments/tap-to-pay';
 import { photoScreens } from '#features/photos/photo-picker';
 import { addressScreens, renderAddresses } from '#features/places/addresses-screen';
@@ -104,7 +104,19 @@ export const TABS: readonly Tab[] = [
     label: 'Schedule',
     icon: 'cal',
     page: scheduleTab,
-    reads: ['jobs', 'docs', 'custs', 'exps', 'kms', 'todos', 'timeEntries', 'crew', 'settings'],
+    reads: [
+      'jobs',
+      'docs',
+      'custs',
+      'exps',
+      'kms',
+      'vehicles',
+      'savedAddrs',
+      'todos',
+      'timeEntries',
+      'crew',
+      'settings',
+    ],
     draw: renderWeek,
     open: openWeek,
   },
@@ -254,7 +266,11 @@ const VIEWS: readonly View[] = [
   { on: 'm-set-team', reads: ['railConnections', 'railInvites', 'jobs', 'crew'], draw: renderTeam },
   { on: 'm-crew', reads: ['crew', 'railConnections', 'vehicles'], draw: renderCrewRoster },
   { on: 'm-crewadd', reads: ['railInvites'], draw: refreshAddCrew },
-  { on: 'm-crewtoday', reads: ['crew', 'jobs', 'timeEntries', 'custs'], draw: renderCrewToday },
+  {
+    on: 'm-crewtoday',
+    reads: ['crew', 'railConnections', 'jobs', 'timeEntries', 'custs'],
+    draw: renderCrewToday,
+  },
   { on: 'm-crewmsg', reads: ['crew'], draw: renderCrewMsg },
   {
     on: 'm-slotpick',

@@ -5,6 +5,7 @@ import {
   addMins,
   durToMins,
   fmtDate,
+  fmtMoment,
   fmtShort,
   fmtTime,
   isScheduledVisit,
@@ -67,6 +68,16 @@ describe('days on the calendar', () => {
 });
 
 describe('times of day', () => {
+  test.each([
+    ['2026-02-02T23:05:00Z', '3 Feb 2026 at 09:05 am'],
+    ['2026-02-02T14:00:00.000Z', '3 Feb 2026 at 12:00 am'],
+    ['2026-02-03T02:30:00Z', '3 Feb 2026 at 12:30 pm'],
+    ['soon', ''],
+    [undefined, ''],
+  ])('the moment %s is written as %s', (stamp, text) => {
+    expect(fmtMoment(stamp)).toBe(text);
+  });
+
   test.each([
     ['23:30', 90, '01:00'],
     ['00:15', -30, '23:45'],

@@ -22,11 +22,11 @@ export function depositOf(doc: Partial<Doc>): number {
   return doc.type === 'quote' && doc.depositRequired ? toCents(docTotal(doc) / 2) : 0;
 }
 
-export function issueDay(doc: Doc): string {
+export function issueDay(doc: Partial<Doc>): string {
   return doc.date || todayStr();
 }
 
-export function dueDay(doc: Doc): string {
+export function dueDay(doc: Partial<Doc>): string {
   return doc.dueDate || addDays(issueDay(doc), 7);
 }
 

@@ -46,6 +46,21 @@ export function spaced(...parts: readonly Part[]): string {
   return parts.filter(Boolean).join(' ');
 }
 
+/** The same with commas: 'Mary Smith, 5 High St'. */
+export function listed(...parts: readonly Part[]): string {
+  return parts.filter(Boolean).join(', ');
+}
+
+/** The same, each on a line of its own. */
+export function lined(...parts: readonly Part[]): string {
+  return parts.filter(Boolean).join('\n');
+}
+
+/** The same with an empty line between them. */
+export function paragraphs(...parts: readonly Part[]): string {
+  return parts.filter(Boolean).join('\n\n');
+}
+
 /** The part of an address before its first comma: where to go, without suburb and postcode. */
 export function streetOf(address: string | undefined): string {
   return firstPart(String(address ?? ''), ',').trim();

@@ -59,15 +59,14 @@ export interface Subbie extends StoredRecord {
   readonly note?: string;
 }
 
-export type LineUnit = 'item' | 'hr' | 'day' | 'm2';
-
 export interface LineItem {
   /** Tells the line from others wherever it's changed; older ones have none. */
   readonly id?: string;
   readonly desc: string;
   readonly qty: Amount;
   readonly price: Amount;
-  readonly unit?: LineUnit | string;
+  /** A key of `UNITS` in ./document-lines, or whatever else a work order called it. */
+  readonly unit?: string;
   /** Set on a line that came from a crew phone: the tag that makes its event idempotent. */
   readonly _crew?: string;
   /** Id of the crew member who added the line. */

@@ -1,4 +1,5 @@
 /** Orders for work on their way into the business: as they are read, and as they wait in the Inbox. */
+import { lined } from './text';
 import type { Job, WorkOrderKind } from './types';
 
 /** What a work order says, for the form that makes a quote or a job of it. '' is not known. */
@@ -31,8 +32,13 @@ export interface WorkOrderPrefill {
 }
 
 /** Names a customer's own order. It stands in a job's notes, and on what the customer gets. */
-export function orderLine(orderNo: string | undefined): string {
+function orderLine(orderNo: string | undefined): string {
   return orderNo ? `Work Order #${orderNo}` : '';
+}
+
+/** What a new job or quote notes of its order. */
+export function orderNotes(orderNo: string, details: string): string {
+  return lined(orderLine(orderNo), details);
 }
 
 /** The order that a job is for, as its notes name it; older ones of a property manager don't. */

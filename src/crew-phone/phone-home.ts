@@ -10,7 +10,7 @@ import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { empPush } from './phone-outbox';
-import { empId, empMe, empSetMe } from './phone-store';
+import { empId, empMe, empSetMe, phoneId } from './phone-store';
 import { _empTripForm } from './phone-trip';
 
 const SETUP = 'm-empsetup';
@@ -138,7 +138,7 @@ function proposeVehicle(): void {
   if (!vehicleName) return;
   empSetMe({ vehicleName });
   const vehicle = { nickname, make, rego, year: '', model: '', who: empId() };
-  void empPush('vehicle.added', vehicle, `veh_${Date.now()}`);
+  void empPush('vehicle.added', vehicle, phoneId('veh'));
 }
 
 export function empOpenHome(): void {
@@ -166,5 +166,5 @@ export function _empSendHome(address: string, place: Coordinates | null): void {
   if (homeAddr !== address || homeLat !== null) return;
   const { lat, lng } = place ?? { lat: null, lng: null };
   empSetMe({ homeLat: lat, homeLng: lng });
-  void empPush('home.set', { addr: address, lat, lng, who: empId() }, `home_${Date.now()}`);
+  void empPush('home.set', { addr: address, lat, lng, who: empId() }, phoneId('home'));
 }

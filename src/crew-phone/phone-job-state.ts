@@ -1,7 +1,7 @@
 import { ask } from '#ui/dialogs';
 import { empPush, toastSent } from './phone-outbox';
 import { empScheduleNotifSync } from './phone-reminders';
-import { changeJob, empConn, empJobById, type EmpState } from './phone-store';
+import { changeJob, empConn, empJobById, type EmpState, phoneId } from './phone-store';
 import { empStopTimer } from './phone-timer';
 
 const EVENTS = {
@@ -24,13 +24,8 @@ export async function empSetState(jobId: string, state: EmpState): Promise<void>
   empScheduleNotifSync();
   if (state === 'done') empStopTimer(jobId, true);
   const { type, word, message } = EVENTS[state];
-  const at = Date.now();
-  const once = at.toString(36) + Math.floor(Math.random() * 1e9).toString(36);
-  void empPush(
-    type,
-    { jobId, at, read: empConn()?.cursor, statusAt },
-    `${word}_${once}_${jobId.slice(0, ID_LENGTH)}`,
-  );
+  const news = { jobId, at: Date.now(), read: empConn()?.cursor, statusAt };
+  void empPush(type, news, `${phoneId(word)}_${jobId.slice(0, ID_LENGTH)}`);
   toastSent(message);
 }
 

@@ -38,5 +38,5 @@ test('a supervisor who becomes office hands over what the crew had told the devi
   expect(railConnById('kim')?.cursor).toBe(3);
   await pullOnce();
   const ids = () => backend.rows.map(({ record_id }) => record_id).sort();
-  await vi.waitFor(() => expect(ids()).toEqual(['e_crew_1', 'kim', 'tm1']));
+  await expect.poll(ids).toEqual(['e_crew_1', 'kim', 'tm1']);
 });

@@ -5,10 +5,9 @@ import { LAST_EMAIL_KEY } from '#data/session';
 import { readText, writeText } from '#data/storage';
 import { closePhotoOverlay } from '#features/photos/photo-viewer';
 import { IS_WEB_APP } from '#platform/browser-adapter';
-import { SETTINGS } from '#platform/build-settings';
-import { openLegalDoc } from '#platform/outside-links';
 import { answerNo } from '#ui/dialogs';
 import { LEAF } from '#ui/icons';
+import { legalLink } from '#ui/legal-link';
 import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { suppressNavigation } from '#ui/screens';
 import { authForgotPassword, authLogin, authSignup } from './sign-in';
@@ -230,16 +229,6 @@ function otherModes(): TemplateResult {
     >
       Forgot your password?
     </button>`;
-}
-
-/** A link to a page of the product's public site, which opens outside the app. */
-export function legalLink(page: string, text: string): TemplateResult {
-  const address = `${SETTINGS.SITE_URL}/${page}/`;
-  const open = (event: Event) => {
-    event.preventDefault();
-    openLegalDoc(address);
-  };
-  return html`<a href=${address} @click=${open}>${text}</a>`;
 }
 
 /** Joining a crew is for phones only. */

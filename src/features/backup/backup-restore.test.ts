@@ -47,6 +47,8 @@ test('a restore leaves crew phones and property managers linked, and those who j
     { id: 'm', employeeId: 'max', token: 'linked since' },
   ]);
 
+  // A pull is under way: the restore waits for its end.
+  setPushGate(false);
   expect(await backupRestore(backup)).toBe(true);
   expect(lists.custs).toMatchObject([{ id: 'c1' }]);
   expect(lists.crew).toMatchObject([{ id: 'kim' }, { id: 'max', msgs: [{ text: 'Hi' }] }]);

@@ -48,12 +48,12 @@ export async function backupRestore(backup: unknown): Promise<boolean> {
     );
     return false;
   }
+  // What others have just added has to go as well.
+  await settled(pullOnce(), NEWS_LIMIT_MS);
   if (!_sbPulled) {
     toast('Still syncing — try Restore again in a few seconds');
     return false;
   }
-  // What others have just added has to go as well.
-  await settled(pullOnce(), NEWS_LIMIT_MS);
   const resumePulls = pausePulls();
   if (await ask(question(backup), { yes: 'Restore', danger: true })) {
     await replaceBusiness(backup, owner);

@@ -1,4 +1,4 @@
-import { folded, PHONE_NUMBER } from '#core/text';
+import { folded, listed, PHONE_NUMBER } from '#core/text';
 import type { Customer } from '#core/types';
 
 /** Which column of a customer file holds what; -1 for none. */
@@ -136,9 +136,7 @@ export function _impBuild(
         name: `${cell('name')} ${cell('last')}`.trim(),
         phone: cell('phone').replace(LOST_ZERO, '0'),
         email: cell('email'),
-        address: [cell('addr'), cell('addr2'), cell('city'), cell('state'), cell('post')]
-          .filter(Boolean)
-          .join(', '),
+        address: listed(cell('addr'), cell('addr2'), cell('city'), cell('state'), cell('post')),
       };
     })
     .filter((candidate) => candidate.name);

@@ -1,10 +1,9 @@
 /** The diary's screen: the events of a job, or of a document that belongs to none, day by day. */
-import { fmtDate } from '#core/days';
+import { fmtDate, fmtMoment } from '#core/days';
 import { dotted } from '#core/text';
 import type { Photo } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
-import { eventTime } from '#features/documents/activity-log';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { editExp } from '#features/expenses/expense-form';
 import { _pqHydrate } from '#features/photos/photo-queue';
@@ -88,7 +87,7 @@ function nothingYet(): TemplateResult {
 
 /** '3 Feb 2026' and '09:05 am'. */
 function dayAndTime(ts: number): [day: string, time: string] {
-  const [day = '', time = ''] = ts ? eventTime(new Date(ts).toISOString()).split(' at ') : [];
+  const [day = '', time = ''] = ts ? fmtMoment(new Date(ts).toISOString()).split(' at ') : [];
   return [day || 'Undated', time];
 }
 

@@ -1,9 +1,9 @@
 /** One e-mail that the app sent, as its recipient got it. */
+import { fmtMoment } from '#core/days';
 import { guarded } from '#core/guard';
 import { docGstTotal, docSubtotal, docTotal } from '#core/money';
 import type { Doc } from '#core/types';
 import { find } from '#data/records';
-import { eventTime } from '#features/documents/activity-log';
 import { emailBody } from '#features/documents/doc-email';
 import { detailRow } from '#ui/details';
 import { toast } from '#ui/message-bar';
@@ -37,7 +37,7 @@ export function openEmailPreview(sentId: string): void {
     'emailview-body',
     html`<dl class="details">
         ${detailRow('To', to)} ${detailRow('Subject', subject || '(none)')}
-        ${detailRow('Sent', eventTime(at))}
+        ${detailRow('Sent', fmtMoment(at))}
       </dl>
       ${status === 'failed' ? html`<p class="notice red"><b>Send failed</b></p>` : nothing}
       ${status === 'unsure' ? html`<p class="notice orange">Nobody knows whether it arrived</p>` : nothing}

@@ -1,4 +1,4 @@
-import { fmtDate, localDayStr } from '#core/days';
+import { fmtMoment } from '#core/days';
 import type { Doc } from '#core/types';
 import { _byBit } from '#features/team/attribution';
 import { html, nothing, type Paintable } from '#ui/paint';
@@ -36,30 +36,20 @@ function stepsOf(doc: Doc, isInvoice: boolean): Step[] {
   const steps: Step[] = [];
   if (createdAt) {
     const actor = _byBit(doc.createdBy);
-    steps.push({ title: 'Created', time: eventTime(createdAt), actor, hue: 'grey' });
+    steps.push({ title: 'Created', time: fmtMoment(createdAt), actor, hue: 'grey' });
   }
   if (sentAt) {
     const title = isInvoice ? 'Invoice sent' : 'Quote sent';
-    steps.push({ title, time: eventTime(sentAt), actor: _byBit(doc.sentBy), hue: 'blue' });
+    steps.push({ title, time: fmtMoment(sentAt), actor: _byBit(doc.sentBy), hue: 'blue' });
   }
   if (status === 'approved' && approvedAt) {
     // The customer's own name, not a user id.
     const actor = approvedBy && ` · ${approvedBy}`;
-    steps.push({ title: 'Approved by client', time: eventTime(approvedAt), actor, hue: 'green' });
+    steps.push({ title: 'Approved by client', time: fmtMoment(approvedAt), actor, hue: 'green' });
   }
   if (status === 'paid') {
-    const time = paidAt ? eventTime(paidAt) : '(time not recorded)';
+    const time = paidAt ? fmtMoment(paidAt) : '(time not recorded)';
     steps.push({ title: 'Marked paid', time, actor: _byBit(doc.paidBy ?? ''), hue: 'green' });
   }
   return steps;
-}
-
-/** A timestamp as '3 Feb 2026 at 09:05 am'; '' when it isn't one. */
-export function eventTime(stamp: string | undefined): string {
-  const time = new Date(stamp ?? '');
-  if (Number.isNaN(time.getTime())) return '';
-  const day = fmtDate(localDayStr(time)).replace(/^\w+ /, '');
-  const hour = String(time.getHours() % 12 || 12).padStart(2, '0');
-  const minute = String(time.getMinutes()).padStart(2, '0');
-  return `${day} at ${hour}:${minute} ${time.getHours() < 12 ? 'am' : 'pm'}`;
 }

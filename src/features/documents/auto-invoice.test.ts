@@ -5,7 +5,7 @@ import { flashField } from '#ui/flash-field';
 import { openM } from '#ui/screens';
 import { autoInvoice, autoInvPrimary, autoInvSend, checkAutoInvoice } from './auto-invoice';
 import { editDoc } from './doc-editor';
-import { checkPhotosWarning } from './doc-preview';
+import { checkPhotosWarning } from './photos-question';
 import { emailWithPDF } from './send-document';
 
 vi.mock('#ui/paint', async (original) => ({
@@ -23,7 +23,7 @@ vi.mock('#features/jobs/job-status', () => ({
   },
 }));
 vi.mock('./doc-editor', () => ({ editDoc: vi.fn() }));
-vi.mock('./doc-preview', () => ({ checkPhotosWarning: vi.fn() }));
+vi.mock('./photos-question', () => ({ checkPhotosWarning: vi.fn() }));
 vi.mock('./doc-viewer', () => ({ viewDoc: vi.fn() }));
 vi.mock('./send-document', () => ({ emailWithPDF: vi.fn() }));
 

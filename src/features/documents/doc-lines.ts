@@ -1,5 +1,6 @@
 /** The lines of the document editor, drawn from its working copy. */
 import { UNITS, unpricedCrewLineIdx } from '#core/document-lines';
+import { freshId } from '#core/records';
 import { posNum } from '#core/text';
 import type { Draft, LineItem } from '#core/types';
 import { crewLabel } from '#features/crew/crew-roster';
@@ -26,8 +27,7 @@ export function lineItemsBlock(): TemplateResult {
 
 /** Its id tells it from a line of the same words that somebody else adds. */
 export function emptyLine(): Draft<LineItem> {
-  const id = `l_${Math.random().toString(36).slice(2, 10)}`;
-  return { id, desc: '', qty: '1', price: '' };
+  return { id: freshId('l_'), desc: '', qty: '1', price: '' };
 }
 
 /** For changes from outside a line's own fields: typing there writes the working copy directly. */

@@ -1,5 +1,5 @@
 /** A quote or invoice on the screen, laid out the way the customer sees it. */
-import { fmtShort } from '#core/days';
+import { fmtMoment, fmtShort } from '#core/days';
 import {
   depositOf,
   dueDay,
@@ -19,7 +19,6 @@ import { siteContactHTML } from '#features/schedule/site-contact';
 import { _docLicences } from '#features/settings/licences';
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
-import { eventTime } from './activity-log';
 import { bankAccount } from './bank-account';
 import { savedCustomer } from './doc-recipient';
 
@@ -41,7 +40,7 @@ export function docPaper(doc: Doc, job: Job | undefined): TemplateResult {
 
 function approvalBanner({ type, status, approvedAt }: Doc): Paintable {
   if (type !== 'quote' || status !== 'approved' || !approvedAt) return nothing;
-  return html`<p class="paper-approved">✅ <b>Approved</b> ${eventTime(approvedAt)}</p>`;
+  return html`<p class="paper-approved">✅ <b>Approved</b> ${fmtMoment(approvedAt)}</p>`;
 }
 
 function letterhead(): Paintable {

@@ -3,6 +3,7 @@ import { balanceDue, dueDay, isPaidInvoice, issueDay, kindOf } from '#core/docum
 import { guarded } from '#core/guard';
 import { docSubtotal, docTotal, dollars, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
+import { lined } from '#core/text';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
 import { find } from '#data/records';
@@ -164,8 +165,7 @@ function notesAndTotals(sheet: Sheet, doc: Doc): void {
   askFor(sheet, 40);
   const { page, y } = sheet;
   const totalsHeight = totals(sheet, doc);
-  const notes =
-    doc.notes || doc.description ? [doc.siteContact, doc.notes].filter(Boolean).join('\n') : '';
+  const notes = doc.notes || doc.description ? lined(doc.siteContact, doc.notes) : '';
   if (notes) {
     write(sheet.pdf, 'Notes', sheet.left, y, { size: 8.5, style: 'bold', colour: INK });
     sheet.y += 1;

@@ -1,14 +1,11 @@
-/** What stands around sending a document: its preview, its PDF, and the question before. */
+/** What a document's customer gets, for the owner to see first: the e-mail and the PDF. */
 import { messageOf } from '#core/guard';
 import type { Markup } from '#core/markup';
-import { docSubtotal, docTotal, dollars, shownGst } from '#core/money';
+import { docSubtotal, docTotal, shownGst } from '#core/money';
 import type { Doc } from '#core/types';
 import { amend, find } from '#data/records';
-import { railJobForDoc } from '#features/rail/manager-reports';
-import { railCreds } from '#features/rail/rail-connections';
 import { openPdf } from '#services/pdf-file';
 import { type Action, actionBar } from '#ui/action-bar';
-import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { html, paint, repeat, type TemplateResult } from '#ui/paint';
@@ -24,32 +21,6 @@ import { missingDetails } from './missing-details';
 import { emailWithPDF, isLeaving } from './send-document';
 
 const PREVIEW = 'm-pdfprev';
-
-/**
- * Goes on at once when the customer gets to see a photo, else only if the owner says so. Who waits for what
- * it returns waits for all that follows.
- */
-export function checkPhotosWarning(doc: Doc, goOn: (doc: Doc) => unknown): unknown {
-  const job = find('jobs', doc.jobId);
-  const hasPhotos = doc.photos?.length || job?.photos?.length;
-  return hasPhotos ? goOn(doc) : askForPhotos(doc, goOn);
-}
-
-/** A pull may change or delete the record while the question is open. */
-async function askForPhotos(doc: Doc, goOn: (doc: Doc) => unknown): Promise<void> {
-  const isSaved = !!find('docs', doc.id);
-  const to = railJobForDoc(doc) ? railCreds()?.name || 'your PM' : recipientOf(doc);
-  const question = [
-    `No photos attached to this ${doc.type === 'invoice' ? 'invoice' : 'quote'}.`,
-    'Photos help show the customer what work was done.',
-    `It’s for ${dollars(docTotal(doc))}${to && ` and goes to ${to}`}.`,
-    'Send anyway?',
-  ];
-  if (!(await ask(question.join('\n\n'), { yes: 'Send' }))) return;
-  const current = isSaved ? find('docs', doc.id) : doc;
-  if (current) await goOn(current);
-  else toast('Document not found');
-}
 
 export function previewScreen(): TemplateResult {
   return screen({

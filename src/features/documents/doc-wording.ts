@@ -1,6 +1,7 @@
 /** Wording by the AI: the scope of work from the lines, and one line at a time. Never with prices. */
 import { messageOf } from '#core/guard';
 import { toNumber } from '#core/numbers';
+import { paragraphs } from '#core/text';
 import type { LineItem } from '#core/types';
 import { _aiProxy, ABLE_MODEL, textOf } from '#services/ai';
 import { ICO } from '#ui/icons';
@@ -141,8 +142,4 @@ function rewordPrompt({ desc }: LineItem): string {
     'Write one flowing description of one or two sentences. Keep every detail and measurement given. No headings, no scope-of-works or inclusions list, no invented work.',
     'Return only the reworded description.',
   );
-}
-
-function paragraphs(...parts: string[]): string {
-  return parts.filter(Boolean).join('\n\n');
 }

@@ -1,5 +1,6 @@
 /** From an approved quote to a booked job: the job form, opened straight on its slot picker. */
 import { todayStr } from '#core/days';
+import { paragraphs } from '#core/text';
 import type { Doc } from '#core/types';
 import { change, find } from '#data/records';
 import { jobDraft } from '#features/jobs/job-draft';
@@ -68,13 +69,11 @@ function jobNotes({ number, sourceEmail, approvedExternal, visitNotes, notes }: 
   const origin = sourceEmail
     ? `Quote request ${number}`
     : `From ${approvedExternal ? 'approved ' : ''}quote ${number}`;
-  return [
+  return paragraphs(
     origin,
     visitNotes && `Site visit notes:\n${visitNotes}`,
     notes && `Quote notes / terms:\n${notes}`,
-  ]
-    .filter(Boolean)
-    .join('\n\n');
+  );
 }
 
 /**

@@ -25,8 +25,10 @@ vi.mock('./customer-links', () => ({
 }));
 vi.mock('./doc-editor', () => ({ editDoc: vi.fn() }));
 vi.mock('./sent-mark', () => ({ autoMarkSent: vi.fn() }));
-vi.mock('./doc-preview', () => ({
+vi.mock('./photos-question', () => ({
   checkPhotosWarning: (doc: Doc, goOn: (doc: Doc) => void) => goOn(doc),
+}));
+vi.mock('./doc-preview', () => ({
   openPDF: vi.fn(async () => {}),
   previewInApp: vi.fn(),
   refreshPreview: vi.fn(),

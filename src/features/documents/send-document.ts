@@ -26,10 +26,11 @@ import { cardPaymentNudge } from '#features/payments/card-payments';
 import { editDoc } from './doc-editor';
 import { buildHtmlEmail, emailBody } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
-import { checkPhotosWarning, openPDF, previewInApp, refreshPreview } from './doc-preview';
+import { openPDF, previewInApp, refreshPreview } from './doc-preview';
 import { recipientOf } from './doc-recipient';
 import { refreshDoc } from './doc-viewer';
 import { isBilledOnce } from './job-billing';
+import { checkPhotosWarning } from './photos-question';
 import { logSentEmail } from './sent-log';
 import { autoMarkSent } from './sent-mark';
 

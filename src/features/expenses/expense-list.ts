@@ -33,7 +33,7 @@ function expenseCard(expense: Expense): TemplateResult {
     </button>
     <span class="card-side">${inCents(toNumber(amount))}</span>
     ${note ? html`<span class="card-line">${note}</span>` : nothing}
-    <span class="expense-tags">
+    <span class="card-tags">
       ${isCharged(expense) ? html`<span class="badge green">${billedOn(expense)}</span>` : nothing}
       <span>${isAhead ? 'Counts from ' : ''}${fmtDate(date)}</span>
       <span class="badge">${expGroup(category)}</span>

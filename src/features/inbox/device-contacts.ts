@@ -1,6 +1,6 @@
 /** Fills a form from one contact of the device's address book, which only phones offer to an app. */
 import { messageOf } from '#core/guard';
-import { spaced } from '#core/text';
+import { listed, spaced } from '#core/text';
 import { plugin } from '#platform/browser-adapter';
 import type { ContactBook, PhoneContact } from '#platform/phone-plugins';
 import { toast } from '#ui/message-bar';
@@ -73,8 +73,7 @@ async function fromPhone(book: ContactBook): Promise<FormTexts | null> {
 
 function oneLine(address: NonNullable<PhoneContact['addresses']>[number] = {}): string {
   const { street, city, region, postcode } = address;
-  const town = spaced(city, region, postcode);
-  return [street, town].filter(Boolean).join(', ');
+  return listed(street, spaced(city, region, postcode));
 }
 
 async function fromBrowser(contacts: BrowserContacts): Promise<FormTexts | null> {

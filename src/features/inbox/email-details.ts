@@ -1,6 +1,6 @@
 /** Reads a work order's text without the AI: enough to start a quote or a job with. */
 import { capitalised, firstPart, spaced } from '#core/text';
-import { orderLine, type WorkOrderPrefill } from '#core/work-order';
+import { orderNotes, type WorkOrderPrefill } from '#core/work-order';
 import { BIZ } from '#data/business';
 import {
   _clientNameCore,
@@ -122,7 +122,7 @@ export function extractEmailDetails(
   const work = prefill.from ? text.replaceAll(prefill.from, '') : text;
   prefill.jobType = jobType(work, labelled, asker.subject || head.subject);
   prefill.orderNo = orderNumber(`${subjects}\n${text}`, labelled);
-  prefill.notes = [orderLine(prefill.orderNo), details(labelled)].filter(Boolean).join('\n');
+  prefill.notes = orderNotes(prefill.orderNo, details(labelled));
   // A customer who is named stands in their signature, not among the people whom they write of.
   // Neither does a business that writes from its own address.
   const isKnown = named || (businessDomainOf(asker.email) && readAddress(asker.email));

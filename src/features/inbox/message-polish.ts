@@ -2,6 +2,7 @@
  * Tidies a message that somebody has typed in a hurry, as soon as they pause. Whatever goes wrong,
  * their own words stay and nobody hears of it.
  */
+import { paragraphs } from '#core/text';
 import { BIZ } from '#data/business';
 import { _aiProxy, QUICK_MODEL, textOf } from '#services/ai';
 import { control, html, nothing, paint } from '#ui/paint';
@@ -83,7 +84,7 @@ async function _aiPolish(text: string): Promise<string | null> {
   const typed = text.trim();
   if (typed.length < _POLISH_MIN) return null;
   const sender = BIZ.name && `The sender is ${BIZ.name}.`;
-  const prompt = [INSTRUCTION, sender, `MESSAGE:\n${typed}`].filter(Boolean).join('\n\n');
+  const prompt = paragraphs(INSTRUCTION, sender, `MESSAGE:\n${typed}`);
   const reply = await _aiProxy({
     model: QUICK_MODEL,
     max_tokens: 700,

@@ -1,6 +1,6 @@
 /** Has the AI read a work order, whichever way it came in, and makes a prefill of what it answers. */
 import { parseObject } from '#core/text';
-import { orderLine, type WorkOrderAnswer, type WorkOrderPrefill } from '#core/work-order';
+import { orderNotes, type WorkOrderAnswer, type WorkOrderPrefill } from '#core/work-order';
 import { _aiProxy, type AiBlock, QUICK_MODEL, textOf } from '#services/ai';
 import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
 import { _compactWorkOrderPrefill } from './scan-title';
@@ -66,7 +66,7 @@ export function _woPrefillFromAI(
     address: said('address'),
     jobType: said('work'),
     phone: said('phone'),
-    notes: [orderLine(orderNo), said('details')].filter(Boolean).join('\n'),
+    notes: orderNotes(orderNo, said('details')),
     siteContact: _siteContactStr(contact.name, contact.phone),
     dueDate: said('due'),
     orderNo,

@@ -1,5 +1,6 @@
 /** Makes a quote, a site visit or a job of a work order. */
 import { fmtShort, fmtTime, todayStr } from '#core/days';
+import { lined } from '#core/text';
 import type { WorkOrderPrefill } from '#core/work-order';
 import { draft } from '#features/documents/doc-draft';
 import { type DocPrefill, newDoc } from '#features/documents/doc-editor';
@@ -108,12 +109,9 @@ function notesFor(
 ): string {
   // 'ASAP' is no day that the work could be booked on.
   const isBookedForIt = destination !== 'quote' && parseScanDate(dueDate) !== '';
-  return [
+  return lined(
     dueDate && !isBookedForIt && `Due: ${dueDate}`,
     phone && destination !== 'job' && `Contact phone: ${phone}`,
     notes,
-  ]
-    .filter(Boolean)
-    .join('\n')
-    .trim();
+  ).trim();
 }

@@ -1,5 +1,5 @@
 /** Money that came in on invoices. Every payment goes through `recordPayment`. */
-import { balanceDue, owingOn } from '#core/document-figures';
+import { balanceDue } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { docTotal, dollars, isSettled } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
@@ -8,19 +8,12 @@ import { logEventOn } from '#data/change-log';
 import { _who } from '#data/session';
 import { logEvent } from '#data/usage-events';
 import { find, put } from '#data/records';
-import { setSetting } from '#data/settings-store';
 import { settlementId } from '#features/documents/doc-money';
 import { repairSettledTwice } from '#features/documents/doc-repairs';
 import { endBilledJob } from '#features/documents/job-billing';
 import { setJobStatus } from '#features/jobs/job-status';
-import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
-import { control, html, paint, type TemplateResult } from '#ui/paint';
-import { modal } from '#ui/parts';
-import { closeM, closeScreen, openM } from '#ui/screens';
-
-/** The invoice whose Record Payment dialog is open. */
-let _recpayDocId: string | null = null;
+import { closeScreen } from '#ui/screens';
 
 /** Never takes more than is owing. False when nothing was recorded. */
 export function recordPayment(docId: string, amount: Amount, method?: string): boolean {
@@ -109,85 +102,4 @@ export function markPaid(docId: string): void {
   if (doc.jobId) guarded('job of a paid invoice', () => moveJob(doc.jobId!, true));
   toast('Invoice paid in full ✓');
   closeScreen('m-docd');
-}
-
-export function paymentModal(): TemplateResult {
-  return modal({
-    id: 'm-recpay',
-    title: 'Record Payment',
-    z: 400,
-    body: html`<p id="rp-balance"></p>
-      <label class="field">
-        <span class="label">Amount received ($)</span>
-        <input
-          id="rp-amount"
-          type="number"
-          inputmode="decimal"
-          min="0"
-          step="0.01"
-          placeholder="0.00"
-          @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && recpaySubmit()}
-        />
-      </label>
-      <label class="field">
-        <span class="label">Method</span>
-        <select id="rp-method">
-          <option value="cash">Cash</option>
-          <option value="transfer">Bank transfer</option>
-          <option value="tap">Card (tap)</option>
-          <option value="other">Other</option>
-        </select>
-      </label>
-      <button type="button" class="btn wide" @click=${recpayFull}>Pay full balance</button>`,
-    footer: html`<button type="button" class="btn" @click=${() => closeM('m-recpay')}>
-        Cancel
-      </button>
-      <button type="button" class="btn gold" @click=${recpaySubmit}>Record ➤</button>`,
-  });
-}
-
-export function openRecordPayment(docId: string): void {
-  const doc = find('docs', docId);
-  if (!doc) return;
-  _recpayDocId = docId;
-  drawBalance();
-  control('rp-amount').value = '';
-  control('rp-method').value = 'cash';
-  openM('m-recpay');
-}
-
-/** The customer may pay, or somebody else record it or delete the invoice, while the dialog is open. */
-export function drawBalance(): void {
-  const doc = find('docs', _recpayDocId);
-  if (doc) paint('rp-balance', balanceLine(doc));
-  else closeM('m-recpay');
-}
-
-export function balanceLine(invoice: Doc): TemplateResult {
-  return html`Total ${dollars(docTotal(invoice))} ·
-    <strong>Balance owing ${dollars(owingOn(invoice))}</strong>`;
-}
-
-function recpayFull(): void {
-  const doc = find('docs', _recpayDocId);
-  if (doc) control('rp-amount').value = balanceDue(doc).toFixed(2);
-}
-
-function recpaySubmit(): void {
-  if (!_recpayDocId) return;
-  if (!recordPayment(_recpayDocId, control('rp-amount').value, control('rp-method').value)) {
-    flashField('rp-amount');
-    return;
-  }
-  _recpayDocId = null;
-  closeM('m-recpay');
-  closeScreen('m-docd');
-}
-
-/** Lets the backend chase overdue invoices by e-mail; the app itself sends nothing. */
-export function setAutoReminders(on: boolean): void {
-  setSetting({ autoReminders: on });
-  const box = document.getElementById('s-auto-rem');
-  if (box instanceof HTMLInputElement) box.checked = on;
-  toast(on ? 'Auto reminders on ✓' : 'Auto reminders off');
 }

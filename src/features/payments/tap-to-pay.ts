@@ -13,7 +13,7 @@ import { modal } from '#ui/parts';
 import { closeM, closeScreen, openM } from '#ui/screens';
 import { openCharge, settleCharge } from './card-charges';
 import { _ttpRun, ttpPlugin } from './card-reader';
-import { balanceLine } from './invoice-payments';
+import { balanceLine } from './payment-dialog';
 
 /** The invoice that the sheet is open for. */
 let tapDocId = '';

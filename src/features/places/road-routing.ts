@@ -190,8 +190,7 @@ async function _googleRouteResolved(locations: readonly RouteLocation[]): Promis
   if (known) return known;
   const request = measure(locations).finally(() => _grInflight.delete(key));
   _grInflight.set(key, request);
-  const legs = await request;
-  return legs;
+  return request;
 }
 
 async function measure(locations: readonly RouteLocation[]): Promise<RouteLeg[]> {

@@ -4,7 +4,7 @@ import { isFinished } from '#core/job-statuses';
 import { shownTotal } from '#core/money';
 import type { ManagerToOwner, Received } from '#core/rail-events';
 import type { Doc, Job } from '#core/types';
-import { orderLine } from '#core/work-order';
+import { orderNotes } from '#core/work-order';
 import { lists } from '#data/lists';
 import { amend, find, seed } from '#data/records';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
@@ -72,7 +72,7 @@ function jobOf(id: string, repairId: string, order: Received<ManagerToOwner['job
     siteContact: textOf(order.site_contact_name),
     phone: textOf(order.site_contact_phone),
     status: 'pending',
-    notes: [orderLine(orderNo), textOf(order.details)].filter(Boolean).join('\n'),
+    notes: orderNotes(orderNo, textOf(order.details)),
     price: 0,
     sourceEmail: '',
     custEmail: '',

@@ -100,9 +100,8 @@ test('a message is on its way until the member’s phone has collected it, or an
   const message = { ...text, mine: true, onWay: {} };
   hold('crew', [{ id: 'crew/1', connectionId: 'crew', msgs: [message] }]);
   crewSendWaiting();
-  await vi.waitFor(() =>
-    expect(lists.crew[0]!.msgs![0]!.onWay).toEqual({ connection: 'crew', seq: 7 }),
-  );
+  const onWay = () => lists.crew[0]!.msgs![0]!.onWay;
+  await expect.poll(onWay).toEqual({ connection: 'crew', seq: 7 });
   crewSendWaiting();
   noteCollected('crew', 6);
   expect(sent()).toEqual(['message.sent m_1']);
@@ -111,7 +110,7 @@ test('a message is on its way until the member’s phone has collected it, or an
   hold('railConnections', [{ id: 'next', token: 't3', kind: 'employee', employeeId: 'crew/1' }]);
   change('crew', 'crew/1', { connectionId: 'next' });
   crewSendWaiting();
-  await vi.waitFor(() => expect(lists.crew[0]!.msgs![0]!.onWay!.connection).toBe('next'));
+  await expect.poll(onWay).toMatchObject({ connection: 'next' });
   noteCollected('next', 7);
   crewSendWaiting();
   expect(sent()).toEqual(['message.sent m_1']);

@@ -1,5 +1,6 @@
 import { guarded } from '#core/guard';
 import type { SentEvents, SentType } from '#core/rail-events';
+import { freshId } from '#core/records';
 import { counted } from '#core/text';
 import { isEmployeeDevice } from '#data/roles';
 import { SB_SESSION } from '#data/session';
@@ -58,7 +59,7 @@ export async function railPush<Type extends SentType>(
   link: RailLink | null = railPmConn(),
 ): Promise<number | boolean> {
   if (!link) return false;
-  const cid = eventId || `rail_${type}_${Date.now()}_${Math.floor(Math.random() * 1e6)}`;
+  const cid = eventId || freshId(`rail_${type}_`);
   if (isEmployeeDevice()) return (await _railPushAttempt(type, payload, cid, link)).landed;
   const entry = { connectionId: link.connection_id, type, payload, cid, at: Date.now() };
   return railPushEntry(entry as RailOutboxEntry, link);

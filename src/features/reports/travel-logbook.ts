@@ -7,10 +7,10 @@ import { BIZ } from '#data/business';
 import { vehicleDeduction } from '#features/expenses/vehicle-deduction';
 import { byDayDriven } from '#features/travel/day-drives';
 import { countedKm, drivenBetween } from '#features/travel/trips';
+import { chooseVehicle } from '#features/travel/vehicle-picker';
 import {
   _activeVehicleId,
   _multiVehicle,
-  chooseVehicle,
   makeOf,
   vehById,
   vehLabel,

@@ -1,14 +1,12 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import {
   approvedNeedingSchedule,
-  isLegacyApprovalPlaceholder,
   jobsAwaitingQuoteSend,
   overdueInvoices,
   quotesNeedingAttention,
-  repairLegacyApprovalPlaceholders,
 } from './work-lists';
 
 const APPROVED_AT = 1_772_400_000_000;
@@ -79,37 +77,4 @@ test.each([
   hold('docs', [quote({ type: 'invoice', status: 'sent', date: '2026-03-01', ...changes })]);
   expect(overdueInvoices()).toHaveLength(count);
   vi.useRealTimers();
-});
-
-describe('the job that older versions made on approval', () => {
-  const placeholder = (changes: Partial<Job> = {}): Job => ({
-    id: `j_${APPROVED_AT + 10_000}`,
-    date: '2026-03-02',
-    time: '08:00',
-    duration: '1 hr',
-    status: 'confirmed',
-    notes: 'From quote QT-001',
-    price: 0,
-    ...changes,
-  });
-
-  test.each<[string, Partial<Job>]>([
-    ['was made later', { id: `j_${APPROVED_AT + 20_000}` }],
-    ['was saved from the form with all its defaults', { _log: [{ t: 1, by: '', a: 'new' }] }],
-    ['has other notes', { notes: 'From quote QT-001. Gate code 12' }],
-    ['has a crew member', { assignedTo: 'c/1' }],
-  ])('is no job that %s', (_, changes) => {
-    const job = placeholder(changes);
-    expect(isLegacyApprovalPlaceholder(quote({ jobId: job.id }), job)).toBe(false);
-  });
-
-  test('goes, and its quote asks for a day again', () => {
-    const job = placeholder();
-    hold('jobs', [job, { id: 'j2' }]);
-    hold('docs', [quote({ jobId: job.id })]);
-    expect(repairLegacyApprovalPlaceholders()).toBe(1);
-    expect(lists.jobs.map(({ id }) => id)).toEqual(['j2']);
-    expect(approvedNeedingSchedule()).toHaveLength(1);
-    expect(repairLegacyApprovalPlaceholders()).toBe(0);
-  });
 });

@@ -1,10 +1,10 @@
 /** The Money section of the settings: where customers pay, and what new invoices begin with. */
 import { guarded } from '#core/guard';
 import { BIZ, businessDefaults } from '#data/business';
+import { setSetting } from '#data/settings-store';
 import { accountingBlock, updateXeroUI } from '#features/accounting/accounting-link';
 import { paymentDays } from '#features/documents/doc-start';
 import { cardPaymentBlock, updateStripeUI } from '#features/payments/card-account';
-import { setAutoReminders } from '#features/payments/invoice-payments';
 import { contactField } from '#ui/field-checks';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { toast } from '#ui/message-bar';
@@ -57,7 +57,6 @@ function bankBlock(): TemplateResult {
 }
 
 function invoiceBlock(): TemplateResult {
-  const onChase = () => setAutoReminders(_sc('s-auto-rem'));
   return html`${settingsHead('Invoice Defaults', 'defaults', 'tax')}
     <div class="field">
       <label class="switch">
@@ -97,7 +96,7 @@ function invoiceBlock(): TemplateResult {
     </label>
     <div class="field">
       <label class="tick">
-        <input type="checkbox" id="s-auto-rem" @change=${onChase} />
+        <input type="checkbox" id="s-auto-rem" @change=${setAutoReminders} />
         <span>Chase overdue invoices</span>
       </label>
       <span class="hint">
@@ -123,6 +122,13 @@ export function fillMoney(): void {
 
 function onGstToggle(): void {
   element('s-gst-method').hidden = !_sc('s-gst');
+}
+
+/** Lets the backend chase overdue invoices by e-mail; the app itself sends nothing. */
+function setAutoReminders(): void {
+  const autoReminders = _sc('s-auto-rem');
+  setSetting({ autoReminders });
+  toast(autoReminders ? 'Auto reminders on ✓' : 'Auto reminders off');
 }
 
 /** The account for card payments is none of its fields: only connecting and disconnecting write it. */

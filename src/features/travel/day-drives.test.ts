@@ -308,7 +308,7 @@ test.each<[string, () => Promise<void>, number]>([
         await autoKmForJob(done);
         autoLogKmHomeIfDayFinished(today);
       });
-      await vi.waitFor(() => expect(late).not.toHaveLength(0));
+      await expect.poll(() => late).not.toHaveLength(0);
       while (late.length) {
         late.shift()!();
         await settled();

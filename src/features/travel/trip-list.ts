@@ -35,7 +35,7 @@ function tripCard(trip: Trip): TemplateResult {
       }
     </span>
     ${purpose ? html`<span class="card-line">${purpose}</span>` : nothing}
-    <span class="trip-tags">
+    <span class="card-tags">
       <span>${fmtDate(date)}</span>
       ${_multiVehicle() ? html`<span>${vehLabelForId(_kmVehId(trip))}</span>` : nothing}
       <span class="badge ${hue}">${needsKm ? 'Needs km' : isWork ? 'Work' : 'Personal'}</span>

@@ -2,14 +2,8 @@
 import { lists } from '#data/lists';
 import { _rpSetSelect, _rpSyncBtn } from '#features/records/record-picker';
 import { control, element, html, paint } from '#ui/paint';
-import {
-  _activeVehicleId,
-  _multiVehicle,
-  chooseVehicle,
-  vehById,
-  vehDetail,
-  vehLabel,
-} from './vehicles';
+import { chooseVehicle } from './vehicle-picker';
+import { _activeVehicleId, _multiVehicle, vehById, vehDetail, vehLabel } from './vehicles';
 
 /** Shows the row with a vehicle chosen, or hides it. */
 export function updateTripVehRow(vehicleId?: string): void {

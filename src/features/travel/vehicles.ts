@@ -1,17 +1,10 @@
 /** The logbook is kept for each vehicle. With one vehicle or none nobody is ever asked which. */
-import { counted, dotted, spaced } from '#core/text';
+import { dotted, spaced } from '#core/text';
 import type { Trip, Vehicle } from '#core/types';
 import { lists } from '#data/lists';
 import { find, seed } from '#data/records';
 import { uidKey } from '#data/session';
 import { readText, writeText } from '#data/storage';
-import {
-  _rpNorm,
-  openRecordPicker,
-  type PickerRow,
-  type RecordPickerOptions,
-} from '#features/records/record-picker';
-import { isBooked } from './trips';
 
 /** Whose trips and readings name no vehicle: they're from before there were any. */
 export const DEFAULT_VEHICLE_ID = 'v1';
@@ -72,42 +65,4 @@ export function ensureDefaultVehicle(): void {
     model: '',
     rego: '',
   });
-}
-
-export function _vehPickerItems(): PickerRow[] {
-  const active = _activeVehicleId();
-  return lists.vehicles.map((vehicle) => {
-    const { id, nickname, year, make, model, rego } = vehicle;
-    return {
-      id,
-      title: vehLabel(vehicle),
-      sub: vehDetail(vehicle),
-      meta: tripCount(id),
-      badge: id === active ? 'Last used' : '',
-      search: _rpNorm([nickname, year, make, model, rego].join(' ')),
-    };
-  });
-}
-
-function tripCount(vehicleId: string): string {
-  const count = lists.kms.filter((trip) => _kmVehId(trip) === vehicleId && !isBooked(trip)).length;
-  return count ? `${counted(count, 'trip')} logged` : 'No trips yet';
-}
-
-/** Lets the person pick a vehicle. */
-export function chooseVehicle(
-  title: string,
-  what: string,
-  done: (vehicleId: string) => void,
-  current = _activeVehicleId(),
-): void {
-  openRecordPicker({
-    title: title || 'Vehicle',
-    what,
-    searchPlaceholder: 'Search nickname, rego, make…',
-    groups: [{ label: 'Your vehicles', items: _vehPickerItems() }],
-    current,
-    emptyText: 'No vehicles yet — add one in Settings.',
-    onPick: (id) => id && done(id),
-  } satisfies RecordPickerOptions);
 }

@@ -1,5 +1,5 @@
 import { guarded } from '#core/guard';
-import { streetOf } from '#core/text';
+import { listed, streetOf } from '#core/text';
 import { customerOf } from '#data/names';
 import { isOdometerDue } from '#features/travel/odometer';
 import type { VoiceFields } from '#features/voice/voice-intent';
@@ -38,7 +38,7 @@ async function _voiceStartNav(stop: DayStop, transcript: string): Promise<void> 
   await sayAndOpen(
     odoFirst
       ? `Starting odometer first, then directions to ${whom}.`
-      : `Directions to ${[whom, streetOf(stop.address)].filter(Boolean).join(', ')}.`,
+      : `Directions to ${listed(whom, streetOf(stop.address))}.`,
   );
 }
 

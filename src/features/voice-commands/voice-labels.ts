@@ -1,6 +1,6 @@
 import { fmtDate } from '#core/days';
 import { docTotal, inCents } from '#core/money';
-import { dashed, spaced } from '#core/text';
+import { dashed, listed, spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { _voiceSpokenDate, _voiceSpokenMoney } from './voice-times';
@@ -20,10 +20,9 @@ export function _voiceDocDesc(doc: Doc, spoken = false): string {
     return dashed(doc.number, customer, inCents(docTotal(doc)), fmtDate(doc.date));
   }
   const number = doc.number.replace('-', ' ');
-  const parts = [
+  return listed(
     `${doc.type} ${number}${customer && ` for ${customer}`}`,
     _voiceSpokenMoney(docTotal(doc)),
     _voiceSpokenDate(doc.date),
-  ];
-  return parts.filter(Boolean).join(', ');
+  );
 }

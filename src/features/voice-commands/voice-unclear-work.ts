@@ -1,4 +1,4 @@
-import { dashed, spaced } from '#core/text';
+import { dashed, listed, spaced } from '#core/text';
 import type { Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { awaitsInvoice, mayBeBilled } from '#features/documents/invoice-from-job';
@@ -38,7 +38,7 @@ export function unclearQuestions(jobs: readonly Job[], buildAnew: () => void): P
 export function spokenUnclear(jobs: readonly Job[]): string {
   const named = jobs.flatMap((job) =>
     unclearWork(job).map(({ text, amount }) =>
-      [whose(job, jobs), text, _voiceSpokenMoney(amount)].filter(Boolean).join(', '),
+      listed(whose(job, jobs), text, _voiceSpokenMoney(amount)),
     ),
   );
   const question = `Not on the invoice yet: ${named.join('. ')}. Tap an answer on the card.`;

@@ -2,31 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Photo } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { ask } from '#ui/dialogs';
-import { eventTime } from './activity-log';
-import { checkPhotosWarning } from './doc-preview';
-import { autoMarkSent } from './sent-mark';
-
-vi.mock('#features/schedule/schedule', () => ({
-  renderWeek: vi.fn(),
-}));
+import { checkPhotosWarning } from './photos-question';
 
 const photo: Photo = { id: 'p_1', label: 'after' };
 const draft: Doc = { id: 'd_1', number: 'INV-001', type: 'invoice', status: 'draft', jobId: 'j_1' };
 
 beforeEach(() => {
   hold('docs', [draft]);
-  hold('jobs', [{ id: 'j_1', status: 'done' }]);
-});
-
-test('only the first send marks an invoice sent and closes its job', () => {
-  autoMarkSent('d_1');
-  const [sent] = lists.docs;
-  expect(sent).toMatchObject({ status: 'sent', sentAt: expect.any(String), _log: [{ a: 'sent' }] });
-  expect(lists.jobs[0]?.status).toBe('invoiced');
-  hold('jobs', [{ id: 'j_1', status: 'done' }]);
-  autoMarkSent('d_1');
-  expect(lists.docs[0]).toBe(sent);
-  expect(lists.jobs[0]?.status).toBe('done');
 });
 
 test.each([
@@ -58,14 +40,4 @@ test.each([
   await expect.poll(() => lists.docs).toEqual(now);
   await Promise.resolve();
   expect(goOn.mock.calls).toEqual(sent);
-});
-
-test.each([
-  ['2026-02-02T23:05:00Z', '3 Feb 2026 at 09:05 am'],
-  ['2026-02-02T14:00:00.000Z', '3 Feb 2026 at 12:00 am'],
-  ['2026-02-03T02:30:00Z', '3 Feb 2026 at 12:30 pm'],
-  ['soon', ''],
-  [undefined, ''],
-])('the time of an event, %s: %s', (stamp, text) => {
-  expect(eventTime(stamp)).toBe(text);
 });
