@@ -15,6 +15,7 @@ import {
 } from '#features/documents/doc-repairs';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
 import { repairLegacyApprovalPlaceholders } from '#features/jobs/approval-placeholders';
+import { formJobPulled } from '#features/jobs/job-draft';
 import { backfillSeriesQuotes, dropStoppedVisits } from '#features/jobs/job-series';
 import { cardPaymentsPulled } from '#features/payments/card-payments';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
@@ -30,11 +31,12 @@ const REPAIR_PAUSE_MS = 50;
 let repairsDue = true;
 
 /** A pull has changed these lists: what follows from them does, too. `./views` repaints. */
-export function rowsArrived({ settings, docs = [], crew = [] }: Replaced): void {
+export function rowsArrived({ settings, docs = [], jobs = [], crew = [] }: Replaced): void {
   repairsDue = true;
   if (settings) guarded('settings after pull', settingsAfterPull);
   guarded('saved addresses', savedAddressMigrate);
   guarded('stopped series', loadRecurStop);
+  guarded('open job form', () => formJobPulled(jobs));
   guarded('card payments', () => cardPaymentsPulled(docs));
   guarded('approvals', () => approvalsPulled(docs));
   guarded('messages to former phones', () => crew.forEach(bringMessages));

@@ -171,6 +171,11 @@ export function changedAt(record: StoredRecord, field: string): number {
   return timeOf(versionOf(record), field);
 }
 
+/** When a restore has brought a record back; 0 when none did. */
+export function broughtBackAt(record: StoredRecord): number {
+  return timeOf(versionOf(record), ALL_PAYMENTS);
+}
+
 /** A copy for a form to work on. Its entries have ids, which stay whatever is changed on them. */
 export function draftOf<T extends StoredRecord>(record: T): Draft<T> {
   return structuredClone(withEntryIds(record)) as Draft<T>;

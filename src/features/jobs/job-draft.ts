@@ -26,3 +26,12 @@ export const jobDraft = {
     stepsOpen: false,
   },
 };
+
+/**
+ * A pull has replaced or removed these jobs. Where somebody has deleted the one in the form, a save brings it
+ * back with what had reached it by then.
+ */
+export function formJobPulled(replaced: readonly Job[]): void {
+  const { opened } = jobDraft;
+  opened.record = replaced.find(({ id }) => id === opened.record?.id) ?? opened.record;
+}

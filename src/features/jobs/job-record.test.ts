@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { draftOf } from '#core/record-versions';
 import type { Job } from '#core/types';
 import { hold, lists } from '#data/lists';
-import { jobDraft } from './job-draft';
+import { formJobPulled, jobDraft } from './job-draft';
 import { editedJob, type JobFields, stampsOf } from './job-record';
 
 const stored: Job = {
@@ -76,9 +76,12 @@ test('a save undoes nothing that reached the job while its form was open', () =>
   });
 });
 
-test('a job that was deleted while its form was open comes back whole', () => {
+test('a job that was deleted while its form was open comes back whole, with what had reached it', () => {
+  const lineItems = [...stored.lineItems!, { id: 'l', desc: 'Nails', qty: '2', price: 0 }];
   hold('jobs', []);
-  expect(editedJob({ ...shown, type: 'Pergola' })).toMatchObject({ ...stored, type: 'Pergola' });
+  formJobPulled([{ id: 'j_2' }, { ...stored, lineItems }]);
+  const back = { ...stored, type: 'Pergola', lineItems };
+  expect(editedJob({ ...shown, type: 'Pergola' })).toMatchObject(back);
 });
 
 test.each<[string, Partial<JobFields>, Partial<Job>]>([

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { wholeVersion } from '#core/record-versions';
 import type { Doc, Job, SeriesFrequency } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { crewSendJob } from '#features/crew/crew-dispatch';
@@ -139,10 +140,13 @@ test('a series that was deleted elsewhere ends, whatever this device has made of
   const [done, next] = lists.jobs as [Job, Job];
   const moved = { ...next, id: 'j_moved', _by: 'somebody' };
   const earlier = { ...next, id: 'j_0', date: '2026-05-25' };
-  hold('jobs', [earlier, done, next, moved]);
-  hold('stoppedSeries', [{ id: 's_1', from: '2026-06-01' }]);
+  const [restored, restoredBefore] = [6, 4].map((at) =>
+    wholeVersion({ ...next, id: `j_${at}` }, at),
+  );
+  hold('jobs', [earlier, done, next, moved, restored!, restoredBefore!]);
+  hold('stoppedSeries', [{ id: 's_1', from: '2026-06-01', _u: 5 }]);
   dropStoppedVisits();
-  expect(lists.jobs).toEqual([earlier, done, moved]);
+  expect(lists.jobs).toEqual([earlier, done, moved, restored]);
   hold('jobs', [mowing]);
   advanceSeries('j_1');
   expect(lists.jobs).toHaveLength(1);

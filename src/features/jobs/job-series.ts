@@ -3,6 +3,7 @@ import { guarded } from '#core/guard';
 import { seriesQuoteOf } from '#core/job-account';
 import { isClosed } from '#core/job-statuses';
 import { toNumber } from '#core/numbers';
+import { broughtBackAt, changedAt } from '#core/record-versions';
 import type { Draft, Job, SeriesFrequency } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
@@ -85,13 +86,19 @@ export function advanceSeries(jobId: string): void {
 
 /**
  * Takes back the visits that this device has made by itself of a series that somebody else had deleted by
- * then. What a person has worked on stays.
+ * then. What a person has worked on stays, and so does what a restore has brought back since.
  */
 export function dropStoppedVisits(): void {
   const isStopped = ({ seriesId, date = '', status, _by }: Job) =>
     !_by && status === 'confirmed' && isDeletedOn(seriesId, date);
-  const stopped = lists.jobs.filter(isStopped);
+  const stopped = lists.jobs.filter((job) => isStopped(job) && !isBack(job));
   if (stopped.length) remove('jobs', ...stopped.map(({ id }) => id));
+}
+
+/** Whether a visit was restored after its series had been deleted, of which that device hadn't heard. */
+function isBack(job: Job): boolean {
+  const stop = find('stoppedSeries', job.seriesId);
+  return stop !== undefined && broughtBackAt(job) > changedAt(stop, 'from');
 }
 
 export function isDeletedOn(seriesId: string | undefined, day: string): boolean {
