@@ -96,7 +96,11 @@ function invoiceBlock(): TemplateResult {
     </label>
     <div class="field">
       <label class="tick">
-        <input type="checkbox" id="s-auto-rem" @change=${setAutoReminders} />
+        <input
+          type="checkbox"
+          id="s-auto-rem"
+          @change=${() => setAutoReminders(_sc('s-auto-rem'))}
+        />
         <span>Chase overdue invoices</span>
       </label>
       <span class="hint">
@@ -125,10 +129,9 @@ function onGstToggle(): void {
 }
 
 /** Lets the backend chase overdue invoices by e-mail; the app itself sends nothing. */
-function setAutoReminders(): void {
-  const autoReminders = _sc('s-auto-rem');
-  setSetting({ autoReminders });
-  toast(autoReminders ? 'Auto reminders on ✓' : 'Auto reminders off');
+function setAutoReminders(on: boolean): void {
+  setSetting({ autoReminders: on });
+  toast(on ? 'Auto reminders on ✓' : 'Auto reminders off');
 }
 
 /** The account for card payments is none of its fields: only connecting and disconnecting write it. */
