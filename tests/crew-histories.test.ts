@@ -23,9 +23,7 @@ vi.mock('#features/crew/crew-setup', () => ({ openCrewSetup: vi.fn() }));
 vi.mock('#features/timer/timer-form', () => ({ openTimerEnd: vi.fn() }));
 vi.mock('#ui/screens', () => ({ _screenStack: [], openScreen: vi.fn(), closeScreen: vi.fn() }));
 vi.mock('#ui/paint', async (original) => ({ ...(await original<object>()), paint: vi.fn() }));
-vi.mock('#crew-phone/phone-notices', () => ({ _empNotifAdd: vi.fn(), noteRefused: vi.fn() }));
 vi.mock('#crew-phone/phone-reminders', () => ({ empScheduleNotifSync: vi.fn() }));
-vi.mock('#crew-phone/phone-shell', () => ({ empCutOff: vi.fn(), empOnPulled: vi.fn() }));
 vi.mock('#platform/browser-adapter', async (original) => ({
   ...(await original<object>()),
   IS_WEB_APP: false,

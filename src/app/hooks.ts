@@ -1,6 +1,6 @@
 /** The calls that lower rooms make upwards: each room's hooks are filled here, once, at start. */
 import { empPhotoRefused, empPhotoUploaded } from '#crew-phone/phone-photos';
-import { empRender } from '#crew-phone/phone-shell';
+import { empOnPulled, empRender } from '#crew-phone/phone-shell';
 import { phoneStoreHooks } from '#crew-phone/phone-store';
 import { sessionHooks } from '#data/backend-client';
 import { type ListName, lists } from '#data/lists';
@@ -27,6 +27,7 @@ import { crewPhotoHooks } from '#features/photos/photo-queue';
 import { asItStands, noteDocLanded } from '#features/rail/manager-documents';
 import { railConnectionHooks } from '#features/rail/rail-connections';
 import { railLinkHooks } from '#features/rail/rail-links';
+import { railPullHooks } from '#features/rail/rail-pull';
 import { railPushHooks } from '#features/rail/rail-push';
 import { _businessSettingsDenied, settingsScreenAllowed } from '#features/settings/settings-access';
 import { renderSettingsBy } from '#features/settings/settings-section';
@@ -67,6 +68,10 @@ export function fillHooks(): void {
   recordHooks.changed = repaintReaders;
   railLinkHooks.linked = crewOnLinked;
   railConnectionHooks.added = pushConnAdded;
+  Object.assign(railPullHooks, {
+    phoneSwept: empOnPulled,
+    collected: refreshJob,
+  } satisfies typeof railPullHooks);
   railPushHooks.documentDue = asItStands;
   railPushHooks.documentLanded = noteDocLanded;
   rosterHooks.answered = rosterAnswered;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { removeKey, storedKeys } from '#data/storage';
 import { empApplyEvent, freshNews } from './phone-events';
-import { empUnread } from './phone-notices';
+import { empUnread } from './phone-news';
 import {
   _empSave,
   changeJob,

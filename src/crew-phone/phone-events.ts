@@ -3,7 +3,7 @@ import { arrivedAt, eventTime, type RailEvent } from '#core/rail-events';
 import { isObject, streetOf } from '#core/text';
 import type { Coordinates } from '#core/types';
 import { _empDate, _empJobLabel, _empTimeOf, _empWhenLine } from './phone-days';
-import { _empNotifAdd } from './phone-notices';
+import { _empNotifAdd } from './phone-news';
 import { empScheduleNotifSync } from './phone-reminders';
 import {
   _empSave,

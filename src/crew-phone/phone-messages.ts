@@ -2,7 +2,7 @@
 import { _timeOfDay } from '#features/timer/timer-texts';
 import { control, element, html, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState } from '#ui/parts';
-import { empMarkRead } from './phone-notices';
+import { empMarkRead } from './phone-news';
 import { empPush, toastSent } from './phone-outbox';
 import { head } from './phone-schedule';
 import { _empSave, EMP_K, empMe, empMsgs, phoneId, type PhoneMessage } from './phone-store';

@@ -2,7 +2,7 @@ import type { CrewToOwner, SentEvents, SentType } from '#core/rail-events';
 import { writesSettled } from '#data/storage';
 import { _railPushAttempt, isRetryable } from '#features/rail/rail-push';
 import { toast } from '#ui/message-bar';
-import { noteRefused } from './phone-notices';
+import { noteRefused } from './phone-news';
 import {
   _empOutbox,
   _empSave,

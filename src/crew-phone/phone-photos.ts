@@ -3,7 +3,7 @@ import type { PhotoLabel } from '#core/types';
 import type { PhotoQueueItem } from '#features/photos/photo-database';
 import { addPickedPhotos } from '#features/photos/photo-queue';
 import { empPush } from './phone-outbox';
-import { noteRefused } from './phone-notices';
+import { noteRefused } from './phone-news';
 import { changeJob } from './phone-store';
 
 const FOLDER = 'job_photos';

@@ -12,7 +12,8 @@ import { empClearPhone } from './leave-crew';
 import { _empRefreshJob } from './phone-job';
 import { empRenderMe } from './phone-me';
 import { empRenderMsgs, showLatest } from './phone-messages';
-import { _empLastInbound, empMarkRead, empRenderBell } from './phone-notices';
+import { _empLastInbound, empMarkRead } from './phone-news';
+import { empRenderBell } from './phone-notices';
 import { freshNews } from './phone-events';
 import { empNotify, empScheduleNotifSync, type Nudge } from './phone-reminders';
 import { empRenderJobs, empRenderToday } from './phone-schedule';
@@ -117,11 +118,6 @@ export function empOnPulled(): void {
   }
   Object.assign(freshNews, { work: false, message: false });
   void empNotify(nudges);
-}
-
-/** The rail refuses this phone. Nothing is wiped: a timer may run, and hours may wait here. */
-export function empCutOff(): void {
-  if (!empMe().cutOff) empSetMe({ cutOff: true });
 }
 
 function _empCutBanner(): Paintable {

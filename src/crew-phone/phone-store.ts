@@ -169,6 +169,11 @@ export function empSetMe(patch: Partial<PhoneProfile>): void {
   _empSave(EMP_K.me, { ...empMe(), ...patch });
 }
 
+/** The rail refuses this phone. Nothing is wiped: a timer may run, and hours may wait here. */
+export function empCutOff(): void {
+  if (!empMe().cutOff) empSetMe({ cutOff: true });
+}
+
 /** The phone's one link: a crew phone belongs to one crew. */
 export function empConn(): RailLink | null {
   return railConnsOf('employee')[0] ?? null;

@@ -52,6 +52,17 @@ test('only a restricted supervisor is refused, and told so unless the caller is 
   expect(toast).toHaveBeenCalledExactlyOnceWith('To-Dos is managed by the owner or office');
 });
 
+test('a session that can’t be read opens nothing', () => {
+  const user = {
+    id: 'odd',
+    get app_metadata(): never {
+      throw new Error('unreadable');
+    },
+  };
+  setSession({ access_token: 't', user });
+  expect(supervisorFeatureDenied('To-Dos', true)).toBe(true);
+});
+
 describe('personal reminder preferences', () => {
   test('start from what the person can use', () => {
     signInAs('supervisor');

@@ -36,10 +36,11 @@ export function maySee(name: ListName): boolean {
 }
 
 /**
- * True when a restricted supervisor may not use the feature; says so unless `quiet`.
+ * True when a restricted supervisor may not use the feature; says so unless `quiet`. Where nobody can tell
+ * who it is, the feature stays closed.
  */
 export function supervisorFeatureDenied(feature?: string, quiet = false): boolean {
-  if (!guarded('restricted supervisor', supRestricted)) return false;
+  if (guarded('restricted supervisor', () => !supRestricted())) return false;
   if (!quiet) toast(`${feature || 'That feature'} is managed by the owner or office`);
   return true;
 }

@@ -214,22 +214,3 @@ export function emptyState(
 export function waiting(text = 'Loading…'): TemplateResult {
   return html`<div class="waiting" role="status"><span class="spinner"></span>${text}</div>`;
 }
-
-const STATUS_HUES: Record<string, string> = {
-  pending: 'orange',
-  confirmed: 'green',
-  done: 'gold',
-  invoiced: 'blue',
-  finalised: 'green',
-  cancelled: 'red',
-  'quote-pending': 'purple',
-  draft: 'grey',
-  sent: 'blue',
-  paid: 'green',
-  approved: 'gold',
-};
-
-/** The hue of a status badge: `class="badge ${badgeCls(job.status)}"`. */
-export function badgeCls(status: string | undefined): string {
-  return STATUS_HUES[status ?? ''] ?? 'grey';
-}

@@ -1,11 +1,7 @@
-/** Opens the quote and invoice form and adapts it to what is written there. */
+/** Opens the quote and invoice form, empty, filled or on a saved document. */
 import { fmtShort, todayStr } from '#core/days';
-import { depositOf } from '#core/document-figures';
-import { docTotal, dollars, hasGst } from '#core/money';
-import { toNumber } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
 import { TRADE_SCOPES } from '#core/trades';
-import { fmtMoney } from '#core/text';
 import type { Customer, Doc, DocType, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { cName } from '#data/names';
@@ -17,16 +13,16 @@ import { syncDocClientBtn } from '#features/records/customer-pickers';
 import { _rpSetSelect } from '#features/records/record-picker';
 import { resetVisitWhen } from '#features/slots/visit-when';
 import { flashField } from '#ui/flash-field';
-import { control, element, html, paint } from '#ui/paint';
+import { control, element } from '#ui/paint';
 import { openScreen } from '#ui/screens';
 import { setupAutocomplete } from '#ui/type-ahead';
 import { _toggleSaveClientRow } from './doc-customer';
 import { draft, isStillOpen } from './doc-draft';
 import { docFormFields, fillDocForm } from './doc-fields';
+import { renderBundleToggle } from './doc-form-look';
 import { emptyLine, flashUnpricedCrewLine, renderLI } from './doc-lines';
 import { renderDocPhotoPreview } from './doc-photos';
 import { recipientOf } from './doc-recipient';
-import { saveAndPreviewDoc, saveDoc } from './doc-save';
 import { notesFor } from './doc-start';
 import { resetScopeButton } from './doc-wording';
 
@@ -171,72 +167,4 @@ function openForm(doc: Partial<Doc>, clientAddress = '', saved: Doc | null = nul
   renderDocPhotoPreview();
   renderLI();
   openScreen('m-doc');
-}
-
-/** Follows the type, the visit and the prices: what is shown, the title and the buttons. */
-export function docType(): void {
-  const type = control('d-type').value as DocType;
-  const isQuote = type === 'quote';
-  const { opened } = draft;
-  const nameOf = (type: DocType) => (type === 'quote' ? 'Quote' : 'Invoice');
-  const title = opened ? opened.number || `Edit ${nameOf(opened.type)}` : `New ${nameOf(type)}`;
-  paint('m-doc-title', title);
-  element('d-visit-row').hidden = !isQuote;
-  element('d-deposit-row').hidden = !isQuote;
-  element('d-paid-row').hidden = isQuote;
-
-  // A visit that isn't priced yet is booked, never sent.
-  const isBooking = isUnpricedVisit();
-  element('d-send').hidden = isBooking;
-  paint('d-send', `Save & Send ${nameOf(type)}`);
-  element('d-save').classList.toggle('gold', isBooking);
-  paint('d-save', isBooking ? 'Add to Schedule' : 'Save & preview');
-  drawTotals();
-}
-
-function isUnpricedVisit(): boolean {
-  const isVisit = control('d-type').value === 'quote' && control('d-visit').value !== '';
-  return isVisit && !draft.lineItems.some((line) => toNumber(line.price) > 0);
-}
-
-export function saveFromSecondButton(): void {
-  if (isUnpricedVisit()) saveDoc();
-  else saveAndPreviewDoc();
-}
-
-export function drawTotals(): void {
-  const depositRequired = control('d-deposit-req').checked;
-  const priced = { items: draft.lineItems, gst: control('d-gst').value };
-  paint(
-    'd-total',
-    html`<div class="total">
-      <dt>Total${hasGst(priced) ? ' with GST' : ''}</dt>
-      <dd>${dollars(docTotal(priced))}</dd>
-    </div>`,
-  );
-  const deposit = depositOf({ type: 'quote', depositRequired, ...priced });
-  element('d-deposit').hidden = !depositRequired;
-  paint('d-deposit', `Deposit required: $${fmtMoney(deposit)}`);
-}
-
-/** Whether the client sees the scope of work and one price in place of the lines. */
-export function setBundle(on: boolean): void {
-  draft._docBundle = on;
-  renderBundleToggle();
-}
-
-function renderBundleToggle(): void {
-  const choice = (on: boolean, label: string) =>
-    html`<button
-      type="button"
-      class=${draft._docBundle === on ? 'active' : ''}
-      aria-pressed=${draft._docBundle === on}
-      @click=${() => setBundle(on)}
-    >
-      ${label}
-    </button>`;
-  paint('d-bundle', [choice(false, 'Itemised prices'), choice(true, 'Scope + one price')]);
-  element('d-scope-block').hidden = !draft._docBundle;
-  const scope = control('d-scope');
-  if (scope.value !== draft._docScope) scope.value = draft._docScope;
 }

@@ -10,12 +10,12 @@ import { control, html, type TemplateResult } from '#ui/paint';
 import { pickField, screen } from '#ui/parts';
 import { customerBlock } from './doc-customer';
 import { draft } from './doc-draft';
-import { docType, saveFromSecondButton, drawTotals } from './doc-editor';
+import { docType, drawTotals, isUnpricedVisit } from './doc-form-look';
 import { lineItemsBlock } from './doc-lines';
 import { docPhotosBlock } from './doc-photos';
 import { calculatorScreen } from './price-calculator';
 import { savedItemsScreen } from './saved-items';
-import { delDoc, saveAndSendDoc } from './doc-save';
+import { delDoc, saveAndPreviewDoc, saveAndSendDoc, saveDoc } from './doc-save';
 import { generateScope } from './doc-wording';
 
 export function documentEditorScreens(): TemplateResult {
@@ -51,6 +51,11 @@ function docFormScreen(): TemplateResult {
       <button type="button" class="btn" id="d-save" @click=${saveFromSecondButton}></button>
     `,
   });
+}
+
+function saveFromSecondButton(): void {
+  if (isUnpricedVisit()) saveDoc();
+  else saveAndPreviewDoc();
 }
 
 function visitBlock(): TemplateResult {

@@ -19,7 +19,8 @@ vi.mock('#features/schedule/schedule', () => ({
 }));
 vi.mock('./customer-links', () => ({ generateApprovalToken: () => 'new' }));
 vi.mock('./auto-invoice', { spy: true });
-vi.mock('./doc-editor', () => ({ newDoc: vi.fn(), editDoc: vi.fn(), setBundle: vi.fn() }));
+vi.mock('./doc-editor', () => ({ newDoc: vi.fn(), editDoc: vi.fn() }));
+vi.mock('./doc-form-look', () => ({ setBundle: vi.fn() }));
 vi.mock('./doc-lines', () => ({ renderLI: vi.fn() }));
 vi.mock('./doc-viewer', () => ({ viewDoc: vi.fn() }));
 vi.mock('./schedule-approved', () => ({ scheduleFromQuote: vi.fn(), scheduleLinkedJob: vi.fn() }));

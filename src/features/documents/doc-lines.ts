@@ -10,7 +10,7 @@ import { toast } from '#ui/message-bar';
 import { element, html, ifDefined, live, paint, repeat, type TemplateResult } from '#ui/paint';
 import { iconButton } from '#ui/parts';
 import { draft } from './doc-draft';
-import { docType } from './doc-editor';
+import { docType } from './doc-form-look';
 import { genLineReword, isRewording } from './doc-wording';
 import { openCalc } from './price-calculator';
 import { openProductPicker } from './saved-items';

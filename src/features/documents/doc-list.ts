@@ -11,7 +11,7 @@ import { emptyList } from '#features/account/business-loading';
 import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
 import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
-import { badgeCls } from '#ui/parts';
+import { badgeCls } from '#ui/status-look';
 import { show } from '#ui/tabs';
 import { newDoc } from './doc-editor';
 import {

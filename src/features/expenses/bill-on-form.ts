@@ -3,7 +3,7 @@ import { fmtDate } from '#core/days';
 import { docTotal, inCents } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { dotted } from '#core/text';
-import type { Doc, Expense, Job } from '#core/types';
+import type { Doc, Expense, Job, JobStatus } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import {
@@ -14,7 +14,8 @@ import {
   type PickerRow,
 } from '#features/records/record-picker';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
-import { badgeCls, pickField } from '#ui/parts';
+import { pickField } from '#ui/parts';
+import { badgeCls, statusLabel } from '#ui/status-look';
 import { _expBillTargets, billTargetLabel, expBillLine, isCharged } from './billing-on';
 import { expenseDraft } from './expense-draft';
 
@@ -146,21 +147,18 @@ function openExpBillPicker(): void {
   });
 }
 
-const JOB_BADGES: Partial<Record<string, string>> = {
-  done: 'Done',
-  invoiced: 'Invoiced',
-  confirmed: 'Confirmed',
-};
+/** All others read as pending. */
+const NAMED: readonly (JobStatus | undefined)[] = ['done', 'invoiced', 'confirmed'];
 
 function jobRow(id: string, job: Job): PickerRow {
-  const { type, address, date, phone, status = '' } = job;
+  const { type, address, date, phone, status } = job;
   const title = customerOf(job) || 'Job';
   return {
     id,
     title,
     sub: dotted(type, address),
     meta: date ? fmtDate(date) : 'No date',
-    badge: JOB_BADGES[status] ?? 'Pending',
+    badge: NAMED.includes(status) ? statusLabel(status) : 'Pending',
     badgeCls: status === 'done' || status === 'invoiced' ? badgeCls(status) : 'grey',
     accent: 'blue',
     search: _rpNorm([title, type, address, date, phone].join(' ')),

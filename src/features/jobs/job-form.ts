@@ -17,10 +17,10 @@ import {
 import { isChosenAddress, recipientOf } from '#features/documents/doc-recipient';
 import { scheduling } from '#features/documents/schedule-approved';
 import { syncJobClientBtn } from '#features/records/customer-pickers';
-import { statusLabel } from '#features/schedule/job-look';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { control, element, paint } from '#ui/paint';
 import { openScreen } from '#ui/screens';
+import { statusLabel } from '#ui/status-look';
 import { setupAutocomplete } from '#ui/type-ahead';
 import { jobDraft } from './job-draft';
 import { clearLineInputs, renderJobLines } from './job-lines';

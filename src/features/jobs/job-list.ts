@@ -5,14 +5,14 @@ import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { emptyList } from '#features/account/business-loading';
 import { crewLabel } from '#features/crew/crew-roster';
-import { isOpenEnded, jobPrice, statusEdge, statusLabel } from '#features/schedule/job-look';
+import { isOpenEnded, jobPrice } from '#features/schedule/job-look';
 import { kmButton } from '#features/schedule/timeline-rows';
 import { logKmFromCard } from '#features/travel/trip-logging';
 import { isJobKmTicked, kmLogged } from '#features/travel/trips';
 import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
-import { badgeCls } from '#ui/parts';
+import { badgeCls, statusEdge, statusLabel } from '#ui/status-look';
 import { viewJob } from './job-detail';
 import { newJob } from './job-form';
 

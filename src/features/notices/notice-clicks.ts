@@ -14,16 +14,7 @@ import type { ScreenId } from '#ui/screen-ids';
 import { _screenStack, closeScreen } from '#ui/screens';
 import { show } from '#ui/tabs';
 import { openNotifs } from './bell';
-
-/** What the system keeps with a notification and gives back with its click. */
-export interface ClickTarget {
-  /** A key of the table below. With any other a click only shows the window. */
-  kind: string;
-  /** The record to open. */
-  id?: string;
-  /** The record that a to-do is linked to. */
-  jobId?: string;
-}
+import type { ClickTarget } from './reminder-parts';
 
 /** For a record that is gone by now the viewers open nothing. */
 const OPENERS: Readonly<Record<string, (target: Required<ClickTarget>) => void>> = {

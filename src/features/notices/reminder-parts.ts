@@ -1,7 +1,16 @@
 import { _localDay } from '#core/days';
 import { isBilled, keepsItsPlace } from '#core/job-statuses';
 import type { Job } from '#core/types';
-import type { ClickTarget } from './notice-clicks';
+
+/** What the system keeps with a notification and gives back with its click. */
+export interface ClickTarget {
+  /** A key of `OPENERS` in `notice-clicks`. With any other a click only shows the window. */
+  kind: string;
+  /** The record to open. */
+  id?: string;
+  /** The record that a to-do is linked to. */
+  jobId?: string;
+}
 
 export interface Reminder {
   /** Names the reminder: its later version replaces it. */

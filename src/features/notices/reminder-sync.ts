@@ -12,7 +12,7 @@ import {
   notifCfg,
   replaceReminders,
 } from '#services/reminder-service';
-import type { ClickTarget } from './notice-clicks';
+import type { ClickTarget } from './reminder-parts';
 import { buildReminders } from './reminders';
 
 export const reminderHooks = {

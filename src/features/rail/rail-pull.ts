@@ -15,8 +15,7 @@ import { crewLabel } from '#features/crew/crew-roster';
 import { crewSendWaiting, noteCollected } from '#features/crew/crew-thread';
 import { empApplyEvent } from '#crew-phone/phone-events';
 import { empFlushOutbox } from '#crew-phone/phone-outbox';
-import { empCutOff, empOnPulled } from '#crew-phone/phone-shell';
-import { refreshJob } from '#features/jobs/job-detail';
+import { empCutOff } from '#crew-phone/phone-store';
 import { desktopNotify } from '#services/notifications';
 import { toast } from '#ui/message-bar';
 import {
@@ -42,6 +41,13 @@ import { railFlushOutbox } from './rail-push';
  * The one reader of the rail. It reads what the other end of each connection has sent since this
  * device last looked, and moves on only after a page has been applied.
  */
+
+export const railPullHooks = {
+  /** A sweep of a crew phone has ended, whether or not it brought anything. */
+  phoneSwept: (): void => {},
+  /** The other end has read on: a job may have reached its crew member's phone. */
+  collected: (): void => {},
+};
 
 interface PullResult {
   /** How many events changed something here. */
@@ -116,7 +122,7 @@ function isReady(): boolean {
 function goOn(applied: number, orders: readonly string[]): void {
   if (isEmployeeDevice()) {
     guarded('crew phone outbox', empFlushOutbox);
-    guarded('crew phone news', empOnPulled);
+    guarded('crew phone news', railPullHooks.phoneSwept);
     return;
   }
   guarded('approved quotes', railTakeApprovals);
@@ -173,8 +179,7 @@ async function readLog(link: RailLink): Promise<PullResult> {
       const peerSeq = Number(page.peer_seq) || 0;
       railPatchConn(connection_id, { peerSeq, peerSeenAt: Date.now() });
       guarded('collected messages', () => noteCollected(connection_id, peerSeq));
-      // Its screen tells whether the crew member's phone has collected it.
-      if (peerSeq !== link.peerSeq) guarded('open job', refreshJob);
+      if (peerSeq !== link.peerSeq) guarded('collected jobs', railPullHooks.collected);
     }
     if (!(page.events ?? []).every((event) => takeIn(event, link, result))) return result;
     // In the same turn as the records: the device stores both or neither.

@@ -15,7 +15,7 @@ export interface PickerRow {
   sub?: string;
   meta?: string;
   badge?: string;
-  /** The badge's hue, as `badgeCls` of #ui/parts gives it. */
+  /** The badge's hue, as `badgeCls` of #ui/status-look gives it. */
   badgeCls?: string;
   /** The hue of the stripe along the row's leading edge. */
   accent?: 'blue' | 'gold' | 'green';

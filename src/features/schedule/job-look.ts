@@ -1,43 +1,10 @@
-/** How a job's status looks, on the timeline and on its cards. */
+/** What is said of a job on the timeline and on its cards: its price and its days. */
 import { fmtDate } from '#core/days';
 import { jobWorth } from '#core/job-account';
 import { isFinished } from '#core/job-statuses';
 import { fmtMoney } from '#core/text';
 import type { Job } from '#core/types';
 import { accountOf } from '#data/job-accounts';
-
-const LABELS: Record<string, string> = {
-  pending: 'Booked',
-  confirmed: 'Confirmed',
-  done: 'Done',
-  invoiced: 'Invoiced',
-  finalised: 'Paid',
-  cancelled: 'Cancelled',
-  'quote-pending': 'Quote Pending',
-};
-
-const DOTS: Record<string, string> = {
-  pending: 'orange',
-  confirmed: 'green',
-  done: 'brown',
-  invoiced: 'blue',
-  cancelled: 'red',
-};
-
-export function statusLabel(status: string | undefined): string {
-  return LABELS[status ?? ''] ?? status ?? '';
-}
-
-/** The hue of a timeline dot: `class="dot ${statusDot(job.status)}"`. */
-export function statusDot(status: string | undefined): string {
-  return DOTS[status ?? ''] ?? 'gold';
-}
-
-/** The hue of a card's left edge: `class="card edge ${statusEdge(job.status)}"`. */
-export function statusEdge(status: string | undefined): string {
-  if (status === 'pending') return 'gold';
-  return status === 'quote-pending' ? 'purple' : statusDot(status);
-}
 
 /** What a job comes to; '' without a price. One that its quotes may cover stands beside them. */
 export function jobPrice(job: Job): string {

@@ -13,7 +13,8 @@ import { unfinished } from '#features/jobs/unfinished-jobs';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
-import { isOpenEnded, statusDot } from './job-look';
+import { statusDot } from '#ui/status-look';
+import { isOpenEnded } from './job-look';
 import { TL_BACK, weekdayAndDate } from './timeline-days';
 import { tlOpen } from './timeline-rows';
 

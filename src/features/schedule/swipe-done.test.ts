@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Job, Trip } from '#core/types';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
-import { swipeTripDone } from '#features/travel/planned-trips';
+import { realizeTrip } from '#features/travel/planned-trips';
 import { autoKmForJob } from '#features/travel/trip-logging';
 import { isJobKmTicked, kmLogged } from '#features/travel/trips';
 import { toast, toastAction } from '#ui/message-bar';
@@ -65,9 +65,14 @@ test('a drive that was logged by hand is not logged again', async () => {
 });
 
 test('a planned trip is done as a trip, and a job that is closed stays as it was', async () => {
-  hold('kms', [{ id: 'k_1', scheduled: true }]);
+  hold('kms', [
+    { id: 'k_1', scheduled: true },
+    { id: 'k_2', scheduled: true, status: 'done' },
+  ]);
   swipeDone('k_1');
-  expect(swipeTripDone).toHaveBeenCalledExactlyOnceWith('k_1');
+  swipeDone('k_2');
+  expect(realizeTrip).toHaveBeenCalledExactlyOnceWith('k_1');
+  expect(toast).toHaveBeenCalledExactlyOnceWith('Already done');
 
   await messageFor({ status: 'invoiced' });
   expect(lists.jobs).toMatchObject([{ status: 'invoiced' }]);

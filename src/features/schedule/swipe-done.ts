@@ -2,7 +2,7 @@
 import { fmtShort, kmDayOf, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { isClosed } from '#core/job-statuses';
-import type { Job, SeriesFrequency } from '#core/types';
+import type { Job, SeriesFrequency, Trip } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
@@ -12,7 +12,7 @@ import { editJob } from '#features/jobs/job-form';
 import { isDeletedOn, nextSeriesDate } from '#features/jobs/job-series';
 import { setJobStatus } from '#features/jobs/job-status';
 import { railSyncStatuses } from '#features/rail/manager-reports';
-import { swipeTripDone } from '#features/travel/planned-trips';
+import { realizeTrip } from '#features/travel/planned-trips';
 import { editKm, newKmForJob } from '#features/travel/trip-form';
 import { autoLogKmHomeIfDayFinished } from '#features/travel/trip-home';
 import { autoKmForJob } from '#features/travel/trip-logging';
@@ -35,8 +35,9 @@ export function swipeDone(id: string): void {
     guarded('crew job done', () => empSetState(id, 'done'));
     return;
   }
-  if (find('kms', id)?.scheduled) {
-    swipeTripDone(id);
+  const trip = find('kms', id);
+  if (trip?.scheduled) {
+    swipeTripDone(trip);
     return;
   }
   const job = find('jobs', id);
@@ -49,6 +50,16 @@ export function swipeDone(id: string): void {
   guarded('status to the property manager', railSyncStatuses);
   setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(done)), INVOICE_DELAY_MS);
   tellDone(job);
+}
+
+function swipeTripDone({ id, status }: Trip): void {
+  if (status !== 'done') {
+    void realizeTrip(id);
+    return;
+  }
+  // The row that was swiped away comes back.
+  renderWeek();
+  toast('Already done');
 }
 
 /** Says what became of a job, given as it was before, and offers the next step. */

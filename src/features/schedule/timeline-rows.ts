@@ -17,8 +17,9 @@ import { isJobKmTicked, isVisitKmTicked, kmLogged } from '#features/travel/trips
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type TemplateResult } from '#ui/paint';
 import { iconButton } from '#ui/parts';
+import { statusDot, statusLabel } from '#ui/status-look';
 import { navJob, navTrip, navVisit, omwSms, omwSmsVisit } from './on-my-way';
-import { isOpenEnded, jobPrice, statusDot, statusLabel } from './job-look';
+import { isOpenEnded, jobPrice } from './job-look';
 import { swipeDone } from './swipe-done';
 import { swipe } from './swipe-gesture';
 import { tlEndAt } from './timeline-days';

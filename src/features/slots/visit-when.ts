@@ -1,7 +1,7 @@
 /** Books the site visit of a quote. */
 import { todayStr } from '#core/days';
 import { draft } from '#features/documents/doc-draft';
-import { docType } from '#features/documents/doc-editor';
+import { docType } from '#features/documents/doc-form-look';
 import { _rpSyncBtn } from '#features/records/record-picker';
 import { toast } from '#ui/message-bar';
 import { control, element } from '#ui/paint';

@@ -3,25 +3,12 @@ import type { Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { change, find, seedNext } from '#data/records';
 import { nextSeriesDate } from '#features/jobs/job-series';
-import { renderWeek } from '#features/schedule/schedule';
 import { toast } from '#ui/message-bar';
 import { originOf } from './day-drives';
 import { logging, measured, placeLabel, settleDay } from './trip-distances';
 import { autoLogKmHomeIfDayFinished } from './trip-home';
 import { wayOf } from './trips';
 import { _kmVehId } from './vehicles';
-
-/** Marks a planned trip done from its row on the Schedule. */
-export function swipeTripDone(tripId: string): void {
-  const trip = find('kms', tripId);
-  if (!trip || trip.status === 'done') {
-    // The row that was swiped away comes back.
-    renderWeek();
-    if (trip) toast('Already done');
-    return;
-  }
-  void realizeTrip(tripId);
-}
 
 /** Logs a planned trip with its distance, or waiting for it. */
 export async function realizeTrip(tripId: string): Promise<void> {

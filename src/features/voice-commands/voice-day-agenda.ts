@@ -2,10 +2,10 @@ import { addDays, fmtDate, todayStr } from '#core/days';
 import { isFinished } from '#core/job-statuses';
 import { capitalised, counted } from '#core/text';
 import { newJob } from '#features/jobs/job-form';
-import { statusDot } from '#features/schedule/job-look';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { _voiceShowTranscript } from '#features/voice/voice-panel';
 import { nothing, type Paintable } from '#ui/paint';
+import { badgeCls } from '#ui/status-look';
 import { show } from '#ui/tabs';
 import {
   _voiceAgendaItemsForDay,
@@ -67,7 +67,5 @@ function dayWord(day: string): string {
 }
 
 function statusBadge({ status }: AgendaItem): Paintable {
-  return status && isFinished({ status })
-    ? badge(status.toUpperCase(), statusDot(status))
-    : nothing;
+  return status && isFinished({ status }) ? badge(status.toUpperCase(), badgeCls(status)) : nothing;
 }
