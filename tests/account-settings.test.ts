@@ -7,6 +7,7 @@ import {
   logIn,
   newestMail,
   openSettings,
+  PASSWORD,
   press,
   type RunningApp,
   signUp,
@@ -61,6 +62,7 @@ test('a new address counts once its mail is answered, a new password at once', a
   expect(mail!.to).toBe('new@example.com');
   const inbox = await context.newPage();
   await inbox.goto(/href="([^"]+)"/.exec(mail!.html)![1]!);
+  await inbox.fill('[name=password]', PASSWORD);
   await inbox.click('button');
   await inbox.waitForSelector('text=Email address confirmed');
 

@@ -99,13 +99,18 @@ async function dismissHints(context: BrowserContext): Promise<void> {
 
 /** Creates an account on the sign-in page; the app opens with it. */
 export async function signUp(page: Page, email: string): Promise<void> {
+  await askForAccount(page, email);
+  await page.waitForSelector('#auth-screen', { state: 'hidden' });
+}
+
+/** Fills in and sends the sign-up form; where sign-ups are confirmed, the app doesn't open yet. */
+export async function askForAccount(page: Page, email: string, password = PASSWORD): Promise<void> {
   await page.click('#auth-toggle');
   await page.fill('#auth-email', email);
-  await page.fill('#auth-pass', PASSWORD);
-  await page.fill('#auth-pass2', PASSWORD);
+  await page.fill('#auth-pass', password);
+  await page.fill('#auth-pass2', password);
   await page.check('#auth-consent-cb');
   await page.click('#auth-btn');
-  await page.waitForSelector('#auth-screen', { state: 'hidden' });
 }
 
 /** Signs in with an account that `signUp` made; whether the app opens is for the caller to see. */

@@ -1,8 +1,12 @@
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import {
   addCustomer,
+  askForAccount,
   expectMessage,
   logIn,
+  newestMail,
+  openSettings,
   press,
   type RunningApp,
   saveElsewhere,
@@ -74,4 +78,39 @@ test('the owner invites a supervisor, who accepts, works in the business and is 
   expect(await member.isVisible('#auth-screen')).toBe(true);
   await logIn(member, 'bea@example.com');
   await member.getByText('This device has 1 unsent change for a business').waitFor();
+});
+
+test('an invited worker gets in through their own mail, though a stranger has taken their address', async () => {
+  const [owner, stranger, worker] = [
+    await app.openDevice(),
+    await app.openDevice(),
+    await app.openDevice(),
+  ].map(({ page }) => page) as [Page, Page, Page];
+  await signUp(owner, 'cleo@example.com');
+  app.backend.settings.confirmSignUps = true;
+  const email = 'dan@example.com';
+  const created = 'text=Account created! Check your email to confirm, then log in.';
+  await askForAccount(stranger, email, 'stranger’s');
+  await stranger.waitForSelector(created);
+  const confirmation = await newestMail(app);
+  await openSettings(owner, 'Team');
+  await owner.fill('#people-invite-email', email);
+  await press(owner, '#people-settings', 'Invite');
+  await expectMessage(owner, 'Invited ✓');
+  await askForAccount(worker, email, 'worker’s');
+  await worker.waitForSelector(created);
+
+  const phone = (await app.openPhone()).page;
+  await phone.goto(/href="([^"]+)"/.exec(confirmation!.html)![1]!);
+  for (const answer of ['To use it from now on, type it once more.', 'Email address confirmed']) {
+    await phone.fill('[name=password]', 'worker’s');
+    await phone.click('button');
+    await phone.getByText(answer).waitFor();
+  }
+  await logIn(stranger, email, 'stranger’s');
+  await stranger.waitForSelector('text=Wrong email or password.');
+  await logIn(worker, email, 'worker’s');
+  await press(worker, '#m-supinvite', 'Accept');
+  await worker.waitForSelector('.nb[data-s="clients"]');
+  app.backend.settings.confirmSignUps = false;
 });

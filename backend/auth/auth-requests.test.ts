@@ -25,8 +25,10 @@ function logIn(email: string, password = 'correct horse') {
   return auth('token?grant_type=password', { email, password });
 }
 
-async function mailedLink(): Promise<string> {
-  const [mail] = await allMail(backend.database.query);
+/** The link of the newest mail, or of the newest to an address. */
+async function mailedLink(to?: string): Promise<string> {
+  const mails = await allMail(backend.database.query);
+  const mail = mails.find((each) => to === undefined || each.to === to);
   return /href="([^"]+)"/.exec(mail!.html)![1]!;
 }
 
@@ -35,9 +37,28 @@ async function openPage(link: string, form?: Record<string, string>): Promise<st
   return (await fetch(link, { method: form ? 'POST' : 'GET', body })).text();
 }
 
-async function confirmAddress(): Promise<string> {
-  const link = await mailedLink();
-  return openPage(link, { token: new URL(link).searchParams.get('token')! });
+/** Types a password into a link's page, on which `before` has been typed. */
+async function typeInto(link: string, password: string, before = ''): Promise<string> {
+  const typed = /name="typed" value="([^"]+)"/.exec(before)?.[1] ?? '';
+  return openPage(link, { password, repeated: password, typed });
+}
+
+/** Types it as often as the page asks for. */
+async function follow(link: string, password = 'correct horse'): Promise<string> {
+  const page = await typeInto(link, password);
+  return page.includes('once more') ? typeInto(link, password, page) : page;
+}
+
+async function inviteTo(owner: Session, email: string): Promise<void> {
+  const body = { action: 'invite', email, role: 'office' };
+  const path = '/functions/v1/members';
+  expect((await send(backend, path, { method: 'POST', body, session: owner })).status).toBe(200);
+}
+
+async function invitationsOf(session: Session): Promise<unknown[]> {
+  const body = { action: 'pending' };
+  const path = '/functions/v1/members';
+  return (await send(backend, path, { method: 'POST', body, session })).body.pending;
 }
 
 test('a new account is signed in at once; a taken address says only that', async () => {
@@ -68,9 +89,7 @@ test('guessing a password stops after ten tries, until it has been reset', async
   }
   expect((await logIn('guessed@example.com')).body.msg).toContain('Too many wrong passwords');
   await auth('recover', { email: 'guessed@example.com' });
-  const link = await mailedLink();
-  const token = new URL(link).searchParams.get('token')!;
-  await openPage(link, { token, password: 'new password', repeated: 'new password' });
+  await follow(await mailedLink(), 'new password');
   expect((await logIn('guessed@example.com', 'new password')).status).toBe(200);
 });
 
@@ -150,16 +169,13 @@ test('a forgotten password is replaced through the mailed link, once', async () 
   await auth('recover', { email: 'forgot@example.com' });
   const link = await mailedLink();
   expect(link.startsWith(`${backend.address}/reset/?token=`)).toBe(true);
-  const token = new URL(link).searchParams.get('token')!;
-  expect(await openPage(link)).toContain(`value="${token}"`);
-  const form = { token, password: 'new password', repeated: 'new password' };
-  const olderToken = new URL(older).searchParams.get('token')!;
-  expect(await openPage(older, { ...form, token: olderToken })).toContain('no longer works');
-  expect(await openPage(link, { ...form, repeated: 'other' })).toContain('Passwords do not match.');
-  expect(await openPage(link, form)).toContain('Password changed');
-  expect(
-    await openPage(link, { ...form, password: 'x'.repeat(6), repeated: 'x'.repeat(6) }),
-  ).toContain('no longer works');
+  expect(await openPage(link)).toContain('Choose a new password');
+  expect(await follow(older, 'new password')).toContain('no longer works');
+  const mistyped = { password: 'new password', repeated: 'other' };
+  expect(await openPage(link, mistyped)).toContain('Passwords do not match.');
+  expect(await follow(link, 'new password')).toContain('Password changed');
+  expect(await follow(link, 'another one')).toContain('no longer works');
+  expect(await openPage(link)).toContain('no longer works');
   expect((await logIn('forgot@example.com', 'new password')).status).toBe(200);
   expect((await logIn('forgot@example.com')).status).toBe(400);
   expect((await refresh(backend, session)).status).toBe(400);
@@ -177,7 +193,11 @@ test('people change their password at once and their address through a mailed li
   await signUp(backend, 'taken@example.com');
   expect((await change({ email: 'taken@example.com' })).body.msg).toContain('already');
   expect((await change({ email: 'changed@example.com' })).body.email).toBe('change@example.com');
-  expect(await confirmAddress()).toContain('Email address confirmed');
+  const link = await mailedLink('changed@example.com');
+  await openPage(link);
+  expect(await follow(link)).toContain('not the password of this account');
+  expect((await send(backend, '/auth/v1/user', { session })).body.email).toBe('change@example.com');
+  expect(await follow(link, 'new password')).toContain('Email address confirmed');
   expect((await send(backend, '/auth/v1/user', { session })).body.email).toBe(
     'changed@example.com',
   );
@@ -185,22 +205,127 @@ test('people change their password at once and their address through a mailed li
 });
 
 test('where sign-ups are confirmed, an account opens only after its link is followed', async () => {
-  await signUp(backend, 'older@example.com');
+  const earlier = await signUp(backend, 'older@example.com');
   backend.settings.confirmSignUps = true;
   expect((await logIn('older@example.com')).status).toBe(400);
+  const link = await mailedLink('older@example.com');
   // Programs that look at mail open its links.
-  await openPage(await mailedLink());
+  await openPage(link);
   expect((await logIn('older@example.com')).status).toBe(400);
-  await confirmAddress();
+  expect(await openPage(link, { password: 'correct horse' })).toContain('Email address confirmed');
   expect((await logIn('older@example.com')).status).toBe(200);
+  expect((await refresh(backend, earlier)).status).toBe(400);
+  expect((await auth('user', { password: 'still mine' }, earlier, 'PUT')).status).toBe(403);
 
   const answer = await auth('signup', { email: 'slow@example.com', password: 'correct horse' });
   expect(answer.body).not.toHaveProperty('access_token');
   expect(answer.body.identities).toHaveLength(1);
   expect((await logIn('slow@example.com')).body.error_description).toContain('Confirm');
-  // Whoever signs up with the address meanwhile gets no password into the account.
-  await auth('signup', { email: 'slow@example.com', password: 'somebody else' });
-  await confirmAddress();
-  expect((await logIn('slow@example.com', 'somebody else')).status).toBe(400);
-  expect((await logIn('slow@example.com')).status).toBe(200);
+});
+
+test('another password than the one from sign-up counts when it’s typed twice in a row', async () => {
+  backend.settings.confirmSignUps = true;
+  for (const [email, ...typed] of [
+    ['twice@example.com', 'another one', 'another one'],
+    ['in-a-row@example.com', 'mistyped', 'another one', 'another one'],
+    ['first@example.com', 'mistyped', 'correct horse'],
+  ] as const) {
+    await signUp(backend, email);
+    const link = await mailedLink(email);
+    let page = await typeInto(link, 'short');
+    expect(page).toContain('at least 6 characters');
+    for (const password of typed.slice(0, -1)) {
+      // Who taps the button twice sends one form twice.
+      await typeInto(link, password, page);
+      page = await typeInto(link, password, page);
+      expect(page).toContain('type it once more');
+    }
+    expect(await typeInto(link, typed.at(-1)!, page)).toContain('Email address confirmed');
+    expect((await logIn(email, typed.at(-1))).status).toBe(200);
+  }
+});
+
+test('an address is its reader’s, whoever signed up with it first', async () => {
+  const owner = await signUp(backend, 'boss@example.com');
+  backend.settings.confirmSignUps = true;
+  const signUpAs = (email: string, password: string) => auth('signup', { email, password });
+  for (const [at, [first, second]] of [
+    ['stranger’s', 'worker’s'],
+    ['worker’s', 'stranger’s'],
+  ].entries()) {
+    for (const way of ['confirmed', 'reset']) {
+      const email = `worker-${at}-${way}@example.com`;
+      await signUpAs(email, first!);
+      const confirmation = await mailedLink(email);
+      await inviteTo(owner, email);
+      await signUpAs(email, second!);
+      await auth('recover', { email });
+      const reset = await mailedLink(email);
+      const [followed, other] = way === 'reset' ? [reset, confirmation] : [confirmation, reset];
+      await follow(followed, 'worker’s');
+      // The stranger signs up once more, and the worker opens the other mail as well.
+      expect((await signUpAs(email, 'stranger’s')).body.identities).toEqual([]);
+      expect(await follow(other, 'stranger’s')).toContain('no longer works');
+      expect((await logIn(email, 'stranger’s')).status).toBe(400);
+      const worker = (await logIn(email, 'worker’s')).body as Session;
+      expect(await invitationsOf(worker)).toHaveLength(1);
+    }
+  }
+});
+
+test('nobody gets an invitation by moving their own account to the address that it went to', async () => {
+  const owner = await signUp(backend, 'chief@example.com');
+  for (const [email, isInvitedFirst, isReset] of [
+    ['invited-first@example.com', true, false],
+    ['moved-first@example.com', false, false],
+    ['reset-between@example.com', true, true],
+  ] as const) {
+    backend.settings.confirmSignUps = false;
+    const stranger = await signUp(backend, `stranger-of-${email}`);
+    if (isInvitedFirst) await inviteTo(owner, email);
+    await auth('user', { email }, stranger, 'PUT');
+    const trap = await mailedLink(email);
+    if (!isInvitedFirst) await inviteTo(owner, email);
+    expect(await openPage(trap)).toContain('An invitation to a business');
+    if (isReset) {
+      await auth('recover', { email: stranger.user.email });
+      await follow(await mailedLink(stranger.user.email), 'worker’s');
+    }
+    for (const _ of [1, 2]) {
+      expect(await follow(trap, 'worker’s')).toContain(isReset ? 'no longer works' : 'That’s not');
+    }
+    expect(await invitationsOf(stranger)).toEqual([]);
+
+    backend.settings.confirmSignUps = true;
+    await auth('signup', { email, password: 'worker’s' });
+    expect(await follow(await mailedLink(email), 'worker’s')).toContain('Email address confirmed');
+    const worker = (await logIn(email, 'worker’s')).body as Session;
+    expect(await invitationsOf(worker)).toHaveLength(1);
+    // Even the stranger's own password moves nothing any more.
+    expect(await follow(trap)).toContain('no longer works');
+  }
+});
+
+test('a phone that is logged in doesn’t get the account', async () => {
+  const email = 'robbed@example.com';
+  const phone = await signUp(backend, email);
+  const move = (to: string) => auth('user', { email: to }, phone, 'PUT');
+  await move('thief@example.com');
+  const link = await mailedLink('thief@example.com');
+  const answers: string[] = [];
+  for (let at = 0; at < 11; at++) answers.push(await follow(link, 'a guess'));
+  expect(answers[9]).toContain('not the password');
+  expect(answers[10]).toContain('Too many wrong passwords');
+  expect((await logIn(email)).status).toBe(429);
+
+  await auth('recover', { email });
+  const reset = await mailedLink(email);
+  await move('thief-again@example.com');
+  const later = await mailedLink('thief-again@example.com');
+  expect(await follow(reset, 'new password')).toContain('Password changed');
+  for (const each of [link, later]) expect(await openPage(each)).toContain('no longer works');
+  // Its access token is good for a while yet.
+  expect((await move('thief-at-last@example.com')).status).toBe(403);
+  expect((await auth('user', { password: 'thief’s' }, phone, 'PUT')).status).toBe(403);
+  expect((await logIn(email, 'new password')).status).toBe(200);
 });

@@ -7,20 +7,16 @@ import { Refusal } from '../refusal';
 import { personOf } from './access-tokens';
 import { callerAddress } from './caller-address';
 import { mailLink } from './one-time-links';
-import { hashPassword, isPassword } from './passwords';
+import { hashPassword, knowsPassword, TOO_MANY_GUESSES } from './passwords';
 import {
   awaitsConfirmation,
   describePerson,
   findByAddress,
-  findPerson,
   type Person,
   plainAddress,
   setPassword,
 } from './people';
 import { endOtherSessions, endSession, openSession, refreshSession } from './sessions';
-
-/** Stands in for the hash of an account that doesn't exist, so that both refusals take as long. */
-const NO_PASSWORD = `${'00'.repeat(16)}:${'00'.repeat(32)}`;
 
 type AuthCall = (
   backend: Backend,
@@ -71,7 +67,7 @@ async function signUp(backend: Backend, body: Record<string, unknown>): Promise<
     // A made-up user without identities says that the address has an account, and nothing of it.
     return { id: randomUUID(), aud: 'authenticated', role: 'authenticated', email, identities: [] };
   }
-  // The first password stays: this may be somebody else who waits for the link to be followed.
+  // The first password stays: this may be somebody else. Whoever follows the link decides on it.
   await mailLink(backend, 'confirm', person);
   return describePerson(person);
 }
@@ -83,13 +79,10 @@ async function logIn(
   address: string,
 ): Promise<object> {
   const email = plainAddress(body.email);
-  if (!backend.guesses.mayTry(email, address)) {
-    throw refusal(429, 'Too many wrong passwords. Wait ten minutes, or reset your password.');
-  }
   const person = await findByAddress(backend.database.query, email);
-  const right = await isPassword(textOf(body.password), person?.encrypted_password ?? NO_PASSWORD);
-  if (!person || !right) throw grantRefused('Wrong email or password.');
-  backend.guesses.pardon(email, address);
+  const isRight = await knowsPassword(backend, email, person, textOf(body.password), address);
+  if (isRight === null) throw refusal(429, TOO_MANY_GUESSES);
+  if (!person || !isRight) throw grantRefused('Wrong email or password.');
   if (awaitsConfirmation(backend, person)) {
     await mailLink(backend, 'confirm', person);
     throw grantRefused('Confirm your email address first: open the link we sent you.');
@@ -143,9 +136,14 @@ async function changeUser(
   return describePerson(person);
 }
 
-async function signedIn(backend: Backend, caller: Claims): Promise<Person> {
-  const person = await findPerson(backend.database.query, personOf(caller));
-  if (!person) throw refusal(403, 'This account no longer exists.');
+/** An access token outlives its session: whoever was signed out must not change the login with it. */
+async function signedIn({ database }: Backend, caller: Claims): Promise<Person> {
+  const [person] = await database.query<Person>(
+    `select people.* from auth.users as people join auth.sessions on user_id = people.id
+     where people.id = $1 and sessions.id = $2`,
+    [personOf(caller), caller.session_id],
+  );
+  if (!person) throw refusal(403, 'This session has ended. Log in again.');
   return person;
 }
 

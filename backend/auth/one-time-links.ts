@@ -2,16 +2,27 @@ import { markup } from '#core/markup';
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
 import { deliverMail } from '../mail/mail-delivery';
-import type { Person } from './people';
+import { findPerson, type Person } from './people';
 import { newToken, tokenHash } from './secret-tokens';
 
 type Purpose = 'reset' | 'confirm';
+
+/** What following a link does; to `move` an account gives it the address that the link went to. */
+export type Aim = Purpose | 'move';
+
+export interface MailedLink {
+  token: string;
+  aim: Aim;
+  /** Where it was mailed to. */
+  address: string;
+  person: Person;
+}
 
 const VALID_HOURS = 24;
 /** Nobody's mailbox is filled by asking again and again. */
 const PAUSE_MINUTES = 1;
 
-const MAILS: Record<Purpose, { subject: string; text: string; button: string; path: string }> = {
+const MAILS: Record<Aim, { subject: string; text: string; button: string; path: string }> = {
   reset: {
     subject: 'Reset your Kestravon password',
     text: 'Someone, hopefully you, asked for a new password for your Kestravon account.',
@@ -24,7 +35,17 @@ const MAILS: Record<Purpose, { subject: string; text: string; button: string; pa
     button: 'Confirm email address',
     path: '/confirmed/',
   },
+  move: {
+    subject: 'Confirm your new email address for Kestravon',
+    text: 'Someone, hopefully you, wants to log in to their Kestravon account with this email address.',
+    button: 'Confirm new email address',
+    path: '/confirmed/',
+  },
 };
+
+function aimOf(purpose: Purpose, address: string, person: Person): Aim {
+  return address === person.email ? purpose : 'move';
+}
 
 /**
  * Mails a link that works once to an address, and ends the links sent before it. Shortly after one
@@ -38,7 +59,7 @@ export async function mailLink(
   address = person.email,
 ): Promise<void> {
   const token = newToken();
-  const { subject, text, button, path } = MAILS[purpose];
+  const { subject, text, button, path } = MAILS[aimOf(purpose, address, person)];
   const link = `${backend.address}${path}?token=${token}`;
   const isNew = await backend.database.transaction(async (query) => {
     const recent = await query(
@@ -81,17 +102,24 @@ export async function mailLink(
   if (!backend.settings.mailServer) await delivery;
 }
 
-/** Spends the token of a mailed link; undefined when it has expired or was used before. */
-export async function spendLink(
-  query: Query,
-  purpose: Purpose,
-  token: string,
-): Promise<{ user_id: string; email: string } | undefined> {
-  const [link] = await query<{ user_id: string; email: string }>(
-    `delete from auth.one_time_tokens
-     where token_hash = $1 and purpose = $2 and created_at > now() - make_interval(hours => $3)
-     returning user_id, email`,
-    [tokenHash(token), purpose, VALID_HOURS],
+/** The link that a token belongs to; undefined when it has expired or was ended. */
+export async function findLink(query: Query, token: string): Promise<MailedLink | undefined> {
+  const [link] = await query<{ user_id: string; purpose: Purpose; email: string }>(
+    `select user_id, purpose, email from auth.one_time_tokens
+     where token_hash = $1 and created_at > now() - make_interval(hours => $2)`,
+    [tokenHash(token), VALID_HOURS],
   );
-  return link;
+  const person = link && (await findPerson(query, link.user_id));
+  if (!person) return undefined;
+  const { purpose, email: address } = link;
+  return { token, aim: aimOf(purpose, address, person), address, person };
+}
+
+/** Ends a followed link with all others of its account; false when it had ended already. */
+export async function spendLink(query: Query, { token, person }: MailedLink): Promise<boolean> {
+  const ended = await query<{ token_hash: string }>(
+    'delete from auth.one_time_tokens where user_id = $1 returning token_hash',
+    [person.id],
+  );
+  return ended.some(({ token_hash }) => token_hash === tokenHash(token));
 }

@@ -74,7 +74,8 @@ async function submit(path: string, fields: Record<string, string>) {
 test('a customer reads a quote and approves it; opening the page approves nothing', async () => {
   const quote = { id: 'q1', type: 'quote', number: 'QT-001', items: ITEMS, gst: '10' };
   await upload('docs', { ...quote, visitNotes: 'Dog bites', status: 'sent' });
-  await register('q1', 'token-1', 'pending', { bizName: 'Ray’s Roofs' });
+  await upload('settings', { id: 'biz', name: 'Ray’s Roofs' });
+  await register('q1', 'token-1', 'pending');
 
   const page = await open('/approve?token=token-1');
   for (const text of ['Ray’s Roofs', 'QT-001', '$30.00', '$330.00']) {
@@ -99,7 +100,7 @@ test('a customer reads a quote and approves it; opening the page approves nothin
 
   // Nobody has approved the price that the quote got afterwards.
   await upload('docs', { ...quote, gst: '0', status: 'approved' });
-  await register('q1', 'token-1', 'pending', { bizName: 'Ray’s Roofs' });
+  await register('q1', 'token-1', 'pending');
   const changed = (await open('/approve?token=token-1')).text;
   expect(changed).toContain('You approved this quote at $330.00');
   expect(changed).not.toContain('Quote approved');
@@ -151,14 +152,21 @@ test('a link and its approval stand, whoever registers it again or another one',
   expect((await open('/approve?token=token-2')).status).toBe(404);
 });
 
-test('where the money goes stands in the business’s settings alone', async () => {
+test('what a business says of itself stands in its settings alone', async () => {
   const supervisor = await signUp(backend, 'supervisor@example.com');
   await addMember(backend, owner, supervisor, 'supervisor');
   await upload('docs', { id: 'i7', type: 'invoice', number: 'INV-007', items: ITEMS });
-  const metadata = { phone: '0412 345 678', payid: 'mine@example.com', acc: '666', bank: 'Mine' };
+  const details = {
+    bizName: 'Mine',
+    abn: '666',
+    phone: '666',
+    email: 'mine@example.com',
+    web: 'mine',
+  };
+  const metadata = { ...details, payid: 'mine@example.com', acc: '666', bank: 'Mine' };
   expect((await register('i7', 'pay-7', 'pay', metadata, supervisor)).status).toBe(201);
   const { text } = await open('/pay?token=pay-7');
-  expect(text).toContain('0412 345 678');
+  expect(text).toContain('INV-007');
   expect(text).not.toMatch(/mine|666/i);
 });
 

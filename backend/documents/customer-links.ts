@@ -64,7 +64,7 @@ export async function findCustomerLink(
     token,
     owner: row.owner,
     docId: row.docId,
-    business: await businessDetails(query, row.owner, metadata),
+    business: await businessDetails(query, row.owner),
     timeZone: knownTimeZone(metadata.timeZone),
     doc,
     withdrawn:
@@ -80,15 +80,8 @@ function knownTimeZone(name: unknown): string {
   return known ? name : 'Australia/Sydney';
 }
 
-/**
- * The business's details as it has them now; what was registered with the link fills the gaps. Where the
- * money goes stands in its settings alone: supervisors register links too.
- */
-async function businessDetails(
-  query: Query,
-  owner: string,
-  { bizName: name, abn, phone, email, web }: Business & { bizName?: string },
-): Promise<Business> {
+/** From the business's settings alone: supervisors register links, too. */
+async function businessDetails(query: Query, owner: string): Promise<Business> {
   // The record `settings` holds what older versions stored in one piece.
   const groups = await query<{ payload: Business }>(
     `select payload from vlm_records
@@ -97,8 +90,7 @@ async function businessDetails(
      order by record_id = 'settings' desc`,
     [owner],
   );
-  const settings: Business = Object.assign({}, ...groups.map(({ payload }) => payload));
-  return { name, abn, phone, email, web, ...settings };
+  return Object.assign({}, ...groups.map(({ payload }) => payload)) as Business;
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { Backend } from '../backend';
 import { Refusal } from '../refusal';
-import { confirmAddress, confirmPage, resetPage, resetPassword } from './account-pages';
+import { followLink, linkPage } from './account-pages';
 import { appPage } from './app-page';
 import { approve, approvePage } from './approve-page';
 import { deliverToInbox, inboxPage } from './inbox-page';
@@ -26,10 +26,10 @@ type Page = (backend: Backend, request: Request) => Response | Promise<Response>
 
 /** The public site's pages. Every other address belongs to the app's own files. */
 const PAGES: Record<string, Page> = {
-  'GET /confirmed': confirmPage,
-  'POST /confirmed': confirmAddress,
-  'GET /reset': resetPage,
-  'POST /reset': resetPassword,
+  'GET /confirmed': linkPage,
+  'POST /confirmed': followLink,
+  'GET /reset': linkPage,
+  'POST /reset': followLink,
   'GET /approve': approvePage,
   'POST /approve': approve,
   'GET /pay': payPage,
