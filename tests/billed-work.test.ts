@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { KeptMail } from '../backend/mail/mailbox';
 import { todayStr } from '#core/days';
+import { changedVersion } from '#core/record-versions';
 import type { Doc, Job } from '#core/types';
 import {
   expectMessage,
@@ -122,6 +123,38 @@ test('a job’s price, extra quote and late expense are each billed, whatever is
     { items: first!.items, scope: first!.scope },
     { items: second!.items, scope: '' },
   ]);
+});
+
+test('the offered invoice follows its job, and a yes holds only for the price that was seen', async () => {
+  const email = 'rise@example.com';
+  const page = await openBusiness(email, [{ ...deck, price: 250 }], []);
+  const correct = async (change: Partial<Job>) => {
+    await expect.poll(() => stored<Job>(app, 'jobs', email)).toMatchObject([{ status: 'done' }]);
+    const [job] = await stored<Job>(app, 'jobs', email);
+    const corrected = changedVersion(job, { ...job!, ...change }, Date.now())!;
+    await storeRecords(app, email, 'jobs', [corrected]);
+    await fetchNews(page);
+  };
+  await press(page, '.tlr', 'Done');
+  await page.waitForSelector('#ai-preview .total:has-text("$250.00")');
+  await correct({ price: 400 });
+  await page.waitForSelector('#ai-preview .total:has-text("$400.00")');
+
+  await press(page, '#m-autoinv', 'Send Invoice ➤');
+  await page.waitForSelector('dialog:has-text("$400.00")');
+  await correct({ price: 450 });
+  await press(page, 'dialog', 'Send');
+  await expectMessage(page, 'has just been changed');
+  await page.waitForSelector('#ai-preview .total:has-text("$450.00")');
+  expect(await stored(app, 'docs', email)).toEqual([]);
+
+  await press(page, '#m-autoinv', 'Send Invoice ➤');
+  await correct({ address: '2 Bay St' });
+  await page.waitForSelector('#ai-subtitle:has-text("2 Bay St")');
+  const { html } = await sendAnyway(page, 'INV-001');
+  expect(html).toContain('$450.00');
+
+  await expect.poll(() => stored<Job>(app, 'jobs', email)).toMatchObject([{ status: 'invoiced' }]);
 });
 
 test('a quote for extra work leaves its job booked, and is the one that goes out', async () => {

@@ -259,6 +259,10 @@ test('an invoice is paid by card once, for what is owing', async () => {
 
   expect((await submit('/pay', { ...payment, card: 'declined' })).text).toContain('declined');
   expect((await submit('/pay', { ...payment, balance: '1' })).text).toContain('has changed');
+  await upload('docs', { id: 'i2', number: 'INV-002', ...sent, status: 'void' });
+  await register('i2', 'pay-2', 'pay');
+  const withdrawn = await submit('/pay', { token: 'pay-2', balance: '330', card: 'accepted' });
+  expect(withdrawn.text).toContain('isn’t available');
   expect(await invoice('i1')).toMatchObject({ status: 'sent', payments });
 
   const pages = await Promise.all([1, 2, 3].map(() => submit('/pay', payment)));

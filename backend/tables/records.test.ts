@@ -268,6 +268,7 @@ test('each member reaches the business as far as the role goes, and is out at on
   const [ofJobs, ofExpenses] = ['s_1', 'se_1'].map((id) => [row(business, { id }, 'recur_stop')]);
   expect((await upload(supervisor, ofJobs!)).status).toBe(201);
   expect((await upload(supervisor, ofExpenses!)).status).toBe(403);
+  expect((await upload(supervisor, [row(business, { id: 'e' }, 'exp')])).status).toBe(403);
   // One refused kind fails the whole batch.
   const mixed = [row(business, { id: 'job 2' }, 'jobs'), row(business, { id: 'bank' }, 'settings')];
   expect((await upload(supervisor, mixed)).status).toBe(403);

@@ -31,7 +31,7 @@ import { phoneLineModal } from '#crew-phone/phone-work-line';
 import { tourCard } from '#features/demo/guided-tour';
 import { customerScreens, customersTab, renderClients } from '#features/customers/customer-list';
 import { diaryScreens, refreshDiary } from '#features/diary/diary';
-import { autoInvoiceModal } from '#features/documents/auto-invoice';
+import { autoInvoiceModal, refreshOffer } from '#features/documents/auto-invoice';
 import { documentEditorScreens } from '#features/documents/doc-form';
 import { docsTab, renderDocs } from '#features/documents/doc-list';
 import { previewScreen, refreshPreview } from '#features/documents/doc-preview';
@@ -245,6 +245,11 @@ const VIEWS: readonly View[] = [
     on: 'm-job',
     reads: ['jobs', 'docs', 'kms', 'custs', 'crew', 'settings'],
     draw: syncJobWhenBtn,
+  },
+  {
+    on: 'm-autoinv',
+    reads: ['jobs', 'docs', 'custs', 'exps', 'railConnections', 'settings'],
+    draw: refreshOffer,
   },
   { on: 'm-recpay', reads: ['docs'], draw: drawBalance },
   { on: 'm-tapamt', reads: ['docs'], draw: drawTapBalance },

@@ -134,13 +134,11 @@ test.each<{
     becomes: 'invoiced',
   },
   {
-    what: 'a quote in place of its price, and lines that nobody has billed',
+    what: 'a quote in place of its price on an older invoice',
     job: { lineItems: [line] },
-    docs: [
-      { ...quote, invoicedId: 'i' },
-      { ...sent, quoteIds: ['q'], billsJob: false },
-    ],
-    pieces: 'q l!',
+    docs: [{ ...quote, invoicedId: 'i' }, sent],
+    pieces: 'q l',
+    becomes: 'invoiced',
   },
 ])('a job has $what', ({ job: change, docs = [], seriesQuote, pieces, becomes }) => {
   const account = jobAccount({ ...job, ...change }, { docs, seriesQuote });

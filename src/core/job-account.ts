@@ -49,6 +49,7 @@ export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRe
     const its = invoices.filter(isOn);
     return { state: its.length || isClosed ? 'billed' : 'open', invoices: its };
   };
+  const billedOwn = (id: string) => billed((invoice) => notes(invoice, id) ?? true);
 
   const written = docs
     .filter(({ type }) => type === 'quote')
@@ -62,18 +63,13 @@ export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRe
   });
   const lines = workOf(withEntryIds(job).lineItems).map((line): Piece => {
     const id = line.id!;
-    const state = billed((invoice) => notes(invoice, id) ?? invoice.billsJob ?? !invoice.quoteIds);
-    return { id, lines: [ownLine(line)], ...state };
+    return { id, lines: [ownLine(line)], ...billedOwn(id) };
   });
   // An invoice may bill a quote that was deleted since, or have been that quote itself.
   const known = new Set([job.id, ...[...quotes, ...lines].map(({ id }) => id)]);
   const isQuotedElsewhere = invoices.some(({ pieces }) => pieces?.some(({ id }) => !known.has(id)));
   const price = ownPrice(job, seriesQuote).map((work): Piece => {
-    const piece: Piece = {
-      ...work,
-      id: job.id,
-      ...billed((invoice) => notes(invoice, job.id) ?? true),
-    };
+    const piece: Piece = { ...work, id: job.id, ...billedOwn(job.id) };
     const mayBeCovered = (quotes.length > 0 || isQuotedElsewhere) && !work.quote && !job.priceOnTop;
     return asked(piece, mayBeCovered);
   });
@@ -100,7 +96,7 @@ function notes({ pieces }: Doc, id: string): boolean | undefined {
 }
 
 export function billsQuote(invoice: Doc, { id, invoicedId }: Doc): boolean {
-  return notes(invoice, id) ?? (invoicedId === invoice.id || !!invoice.quoteIds?.includes(id));
+  return notes(invoice, id) ?? invoicedId === invoice.id;
 }
 
 /**

@@ -152,9 +152,6 @@ export interface Doc extends StoredRecord {
   readonly invoicedId?: string;
   /** On an invoice: the work that it was made of, whatever has been changed on its lines since. */
   readonly pieces?: readonly BilledPiece[];
-  /** What older invoices say of it: their quotes, and whether they bill the job's own lines, too. */
-  readonly quoteIds?: readonly string[];
-  readonly billsJob?: boolean;
   readonly visitDate?: string;
   readonly visitTime?: string;
   readonly visitDuration?: string;

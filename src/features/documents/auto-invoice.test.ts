@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { docSubtotal } from '#core/money';
 import type { Doc, Job, Photo } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { flashField } from '#ui/flash-field';
 import { openM } from '#ui/screens';
-import { autoInvoice, autoInvPrimary, autoInvSend, checkAutoInvoice } from './auto-invoice';
+import { autoInvPrimary, autoInvSend, checkAutoInvoice, refreshOffer } from './auto-invoice';
 import { editDoc } from './doc-editor';
 import { checkPhotosWarning } from './photos-question';
 import { emailWithPDF } from './send-document';
@@ -54,6 +55,11 @@ beforeEach(() => {
   hold('jobs', [job]);
 });
 
+function offerFor(change: Partial<Job> = {}): void {
+  hold('jobs', [{ ...job, ...change }]);
+  checkAutoInvoice(job);
+}
+
 test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; offered: boolean }>([
   { what: 'a finished job', offered: true },
   { what: 'a billed job', docs: [{ ...quote, type: 'invoice' }], offered: false },
@@ -61,22 +67,13 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; offered: boolean }>(
   { what: 'a job for nobody', job: { customerName: ' ' }, offered: false },
 ])('$what gets an offer: $offered', ({ job: change, docs = [], offered }) => {
   hold('docs', docs);
-  checkAutoInvoice({ ...job, ...change });
+  offerFor(change);
   expect(openM).toHaveBeenCalledTimes(offered ? 1 : 0);
 });
 
-test('a voice dialogue that offers the invoice itself silences one offer', () => {
-  autoInvoice._suppressAutoInvOnce = true;
-  checkAutoInvoice(job);
-  expect(openM).not.toHaveBeenCalled();
-  checkAutoInvoice(job);
-  expect(openM).toHaveBeenCalledTimes(1);
-});
-
 test('an offer is stored when it is taken, under a number that is still free', () => {
-  hold('jobs', [{ ...job, price: '' }]);
   hold('docs', [quote]);
-  checkAutoInvoice(lists.jobs[0]!);
+  offerFor({ price: '' });
   vi.mocked(checkPhotosWarning).mockImplementationOnce(() => {});
   autoInvSend();
   expect(lists.docs).toEqual([quote]);
@@ -96,7 +93,7 @@ test('an offer is stored when it is taken, under a number that is still free', (
 
 test('a photo that was uploaded while the offer was open is on the invoice with its address', () => {
   const photo: Photo = { id: 'p_1', label: 'after', pending: true };
-  checkAutoInvoice({ ...job, photos: [photo] });
+  offerFor({ photos: [photo] });
   hold('jobs', [
     { ...job, photos: [{ id: 'p_1', label: 'after', url: 'https://images.example/1' }] },
   ]);
@@ -104,12 +101,34 @@ test('a photo that was uploaded while the offer was open is on the invoice with 
   expect(lists.docs[0]!.photos).toEqual(lists.jobs[0]!.photos);
 });
 
-test('a job that was billed elsewhere meanwhile is not billed again', () => {
-  checkAutoInvoice(job);
-  hold('docs', [{ ...quote, type: 'invoice' }]);
-  autoInvSend();
-  expect(lists.docs).toHaveLength(1);
-});
+test.each<{ what: string; change?: Partial<Job>; docs?: Doc[]; billed: number[] }>([
+  {
+    what: 'notes and address are corrected',
+    change: { notes: 'Dog', address: 'x' },
+    billed: [250],
+  },
+  { what: 'price is corrected', change: { price: '400' }, billed: [] },
+  { what: 'work is billed elsewhere', docs: [{ ...quote, type: 'invoice' }], billed: [800] },
+])(
+  'a yes to the photo question, while the $what, bills $billed',
+  ({ change, docs = [], billed }) => {
+    let sayYes = () => {};
+    vi.mocked(checkPhotosWarning).mockImplementationOnce((doc, goOn) => {
+      sayYes = () => goOn(doc);
+    });
+    checkAutoInvoice(job);
+    autoInvSend();
+    hold('jobs', [{ ...job, ...change }]);
+    hold('docs', docs);
+    refreshOffer();
+    sayYes();
+    expect(lists.docs.map(docSubtotal)).toEqual(billed);
+
+    // The sheet shows the new price by now, and a yes to that one counts.
+    autoInvSend();
+    expect(lists.docs.map(docSubtotal)).toEqual(billed.length ? billed : [400]);
+  },
+);
 
 test.each([
   { what: 'without an address', change: { custEmail: '' }, missing: 'd-cemail' },
@@ -119,7 +138,7 @@ test.each([
     change: { lineItems: [{ desc: 'Skip hire', qty: 1, price: 0, _crew: 'crew:1' }] },
   },
 ])('an invoice $what goes to the editor first', ({ change, missing }) => {
-  checkAutoInvoice({ ...job, ...change });
+  offerFor(change);
   autoInvPrimary();
   vi.runAllTimers();
   expect(editDoc).toHaveBeenCalledExactlyOnceWith(lists.docs[0]!.id);

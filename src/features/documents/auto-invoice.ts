@@ -19,20 +19,17 @@ import { editDoc } from './doc-editor';
 import { recipientOf } from './doc-recipient';
 import { viewDoc } from './doc-viewer';
 import { buildInvoiceFromJob, mayBeBilled } from './invoice-from-job';
-import { endBilledJob, otherInvoiceFor } from './job-billing';
+import { endBilledJob } from './job-billing';
 import { missingDetails } from './missing-details';
+import { takeOffered } from './offered-invoice';
 import { checkPhotosWarning } from './photos-question';
 import { emailWithPDF } from './send-document';
-import { storeOffered } from './store-document';
 import { unclearNotices } from './unclear-questions';
 import { laterWork, unclearWork } from './unclear-work';
 
-export const autoInvoice = {
-  /** Set by a voice dialogue that offers the next invoice itself. */
-  _suppressAutoInvOnce: false,
-};
-
-/** The offered invoice; it joins the documents only when the offer is taken. */
+/** The job whose invoice is on offer. */
+let offeredJobId = '';
+/** The invoice as the sheet shows it; it joins the documents only when the offer is taken. */
 let _autoInvDoc: Doc | null = null;
 /** Whether it has somewhere to go: an e-mail address or a linked property manager. */
 let _autoInvHasEmail = false;
@@ -40,23 +37,31 @@ let _autoInvHasEmail = false;
 /** The sheet has slid away by then. */
 const NEXT_STEP_DELAY_MS = 300;
 
-/** A job has been marked done: offers its invoice, unless a voice dialogue does that itself. */
-export function checkAutoInvoice(job: Job): void {
-  const suppressed = autoInvoice._suppressAutoInvOnce;
-  autoInvoice._suppressAutoInvOnce = false;
+/** A job was marked done a moment ago: offers its invoice. */
+export function checkAutoInvoice({ id }: Job): void {
   // The demo may have ended meanwhile, and its jobs with it.
-  if (!suppressed && find('jobs', job.id)) offerInvoice(job);
+  const job = find('jobs', id);
+  if (job) offerInvoice(job);
 }
 
 /** False when the job has no invoice to offer: it goes on, or there is nobody or nothing to bill. */
 export function offerInvoice(job: Job): boolean {
-  if (!mayBeBilled(job) || !drawOffer(job)) return false;
+  if (!drawOffer(job)) return false;
   coachIntercept(
     'auto_invoice',
     'Job done — so the invoice is already built for you, from the quote or the job price. This pops up each time you finish a job: check it over, then send.',
     () => openM('m-autoinv'),
   );
   return true;
+}
+
+/** Draws the sheet as its job is by now; false when nothing is left to offer, which closes it. */
+export function refreshOffer(): boolean {
+  const job = find('jobs', offeredJobId);
+  if (job && drawOffer(job)) return true;
+  closeM('m-autoinv');
+  toast(job ? 'Nothing left to bill' : 'This job has been deleted');
+  return false;
 }
 
 export function autoInvoiceModal(): TemplateResult {
@@ -83,26 +88,24 @@ export function autoInvoiceModal(): TemplateResult {
   });
 }
 
-/** False without anything to bill or to decide. */
+/** False without anybody to bill, or anything to bill or to decide. */
 function drawOffer(job: Job): boolean {
-  _autoInvDoc = buildInvoiceFromJob(job);
-  if (!_autoInvDoc && !unclearWork(job).length) return false;
-  paint('ai-title', `Job Complete — ${_autoInvDoc ? 'Invoice Ready' : 'No Invoice Yet'}`);
+  const invoice = buildInvoiceFromJob(job);
+  if (!mayBeBilled(job) || (!invoice && !unclearWork(job).length)) return false;
+  offeredJobId = job.id;
+  _autoInvDoc = invoice;
+  paint('ai-title', `Job Complete — ${invoice ? 'Invoice Ready' : 'No Invoice Yet'}`);
   paint('ai-subtitle', [customerOf(job), streetOf(job.address)].filter(Boolean).join(' • '));
   paint('ai-unclear', questions(job));
-  element('ai-invoice').hidden = !_autoInvDoc;
-  element('ai-edit-btn').hidden = element('ai-send-btn').hidden = !_autoInvDoc;
-  if (_autoInvDoc) showInvoice(_autoInvDoc);
+  element('ai-invoice').hidden = !invoice;
+  element('ai-edit-btn').hidden = element('ai-send-btn').hidden = !invoice;
+  if (invoice) showInvoice(invoice);
   return true;
 }
 
 /** What only a person can tell stays open, and is asked with each offer, until somebody has said it. */
 function questions(job: Job): TemplateResult {
-  return unclearNotices(unclearWork(job), laterWork(job), (answer) => {
-    answer();
-    const answered = find('jobs', job.id);
-    if (!answered || !drawOffer(answered)) closeM('m-autoinv');
-  });
+  return unclearNotices(unclearWork(job), laterWork(job), (answer) => answer());
 }
 
 function showInvoice(invoice: Doc): void {
@@ -155,35 +158,37 @@ export function autoInvSend(): void {
     return;
   }
   checkPhotosWarning(invoice, () => {
-    if (!takeOffer(invoice)) return;
-    toast(`Invoice ${find('docs', invoice.id)?.number} created`);
-    setTimeout(() => void emailWithPDF(invoice.id, true), NEXT_STEP_DELAY_MS);
+    const stored = takeOffer(invoice);
+    if (!stored) return;
+    toast(`Invoice ${stored.number} created`);
+    setTimeout(() => void emailWithPDF(stored.id, true), NEXT_STEP_DELAY_MS);
   });
 }
 
 function autoInvEdit(): void {
-  const invoice = _autoInvDoc;
-  if (!invoice || !takeOffer(invoice)) return;
+  const stored = _autoInvDoc && takeOffer(_autoInvDoc);
+  if (!stored) return;
   leadOn(NEXT_STEP_DELAY_MS, () => {
-    editDoc(invoice.id);
+    editDoc(stored.id);
     // The editor itself points at a line without a price, which comes first.
-    const isPriced = unpricedCrewLineIdx(invoice.items ?? []) < 0;
+    const isPriced = unpricedCrewLineIdx(stored.items ?? []) < 0;
     if (!_autoInvHasEmail && isPriced) flashField('d-cemail');
   });
 }
 
-/** Stores the invoice of the offer; false when the offer has lapsed. */
-function takeOffer(invoice: Doc): boolean {
-  if (_autoInvDoc !== invoice) return false;
+/** Stores the invoice; null when it can't be taken any more, with what there is in its place on show. */
+function takeOffer(invoice: Doc): Doc | null {
+  const taken = takeOffered(invoice);
+  if (taken.is === 'changed' || taken.is === 'gone') {
+    if (refreshOffer()) toast('That work has just been changed — check it again');
+    return null;
+  }
   _autoInvDoc = null;
   closeM('m-autoinv');
-  const other = otherInvoiceFor(invoice);
-  if (other) {
-    // Somebody else has billed the job while the sheet was open.
-    viewDoc(other.id);
-    return false;
+  if (taken.is === 'billed') {
+    viewDoc(taken.invoice.id);
+    return null;
   }
-  storeOffered(invoice);
   guarded('invoiced job', () => endBilledJob(invoice.jobId));
-  return true;
+  return taken.invoice;
 }

@@ -58,8 +58,6 @@ const LIFECYCLE = [
 const ENGAGEMENT = [
   'invoicedId',
   'pieces',
-  'quoteIds',
-  'billsJob',
   'jobId',
   'amountPaid',
   'payments',

@@ -169,7 +169,7 @@ function status(to: string, t: number) {
 test('an invoice that came back after its delete is that of its quote again', () => {
   hold('docs', [
     { ...doc('d_1', 'QT-001', 'sent'), type: 'quote', invoicedId: '' },
-    { ...doc('d_1_inv', 'INV-001'), quoteIds: ['d_1'] },
+    { ...doc('d_1_inv', 'INV-001'), pieces: [{ id: 'd_1' }] },
   ]);
   backfillQuoteInvoiceLinks();
   expect(lists.docs[0]!.invoicedId).toBe('d_1_inv');
@@ -184,8 +184,7 @@ test('quotes find the invoice of their job, older drafts the scope of their quot
     invoice,
     // What the customer has stays as it is, and so does what says which work it bills.
     { ...invoice, id: 'd_4', status: 'sent' },
-    { ...invoice, id: 'd_5', quoteIds: ['d_9'] },
-    { ...invoice, id: 'd_6', pieces: [{ id: 'd_9' }] },
+    { ...invoice, id: 'd_5', pieces: [{ id: 'd_9' }] },
   ]);
   backfillQuoteInvoiceLinks();
   backfillInvoiceScope();
@@ -193,7 +192,6 @@ test('quotes find the invoice of their job, older drafts the scope of their quot
     ['d_3', 'New bathroom'],
     [undefined, undefined],
     [undefined, 'New bathroom'],
-    [undefined, undefined],
     [undefined, undefined],
     [undefined, undefined],
   ]);

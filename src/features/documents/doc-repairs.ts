@@ -26,12 +26,9 @@ import { keepsNumber, numberAfter } from './doc-numbers';
 export function backfillQuoteInvoiceLinks(): void {
   const invoices = lists.docs.filter(({ type }) => type === 'invoice');
   const billedBy = new Map(
-    invoices.flatMap(({ id, pieces, quoteIds }) => {
-      const billed = pieces?.map((piece) => piece.id) ?? quoteIds ?? [];
-      return billed.map((quoteId) => [quoteId, id] as const);
-    }),
+    invoices.flatMap(({ id, pieces = [] }) => pieces.map((piece) => [piece.id, id] as const)),
   );
-  const older = invoices.filter(({ jobId, pieces, quoteIds }) => jobId && !pieces && !quoteIds);
+  const older = invoices.filter(({ jobId, pieces }) => jobId && !pieces);
   for (const quote of lists.docs) {
     const { id, type, status, jobId, invoicedId, approvedAt } = quote;
     if (type !== 'quote' || invoicedId) continue;
@@ -57,9 +54,9 @@ export function backfillInvoiceScope(): void {
       if (!scopes.has(jobId)) scopes.set(jobId, scope);
     }
   }
-  for (const { id, type, status, jobId, bundle, scope, pieces, quoteIds } of lists.docs) {
+  for (const { id, type, status, jobId, bundle, scope, pieces } of lists.docs) {
     const approved = scopes.get(jobId ?? '');
-    const isBare = !bundle && !scope?.trim() && !pieces && !quoteIds;
+    const isBare = !bundle && !scope?.trim() && !pieces;
     if (approved && isBare && type === 'invoice' && status === 'draft') {
       amend('docs', id, { bundle: true, scope: approved });
     }

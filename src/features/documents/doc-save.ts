@@ -113,25 +113,29 @@ function commit(): string | null {
   // Somebody else may be making a quote of the same order: it's one.
   if (!stored && draft.opening.madeFrom) putShared('docs', doc);
   else put('docs', doc);
-  if (isInvoice) _stampQuoteInvoiced(doc);
-  else if (wasInvoice) freeWork(doc);
-  if (missingPayment) recordPayment(doc.id, missingPayment, 'other');
-  else if (isInvoice) endJob(doc, stored);
-  else if (!stored) awaitQuote(doc);
-
-  for (const { amount, date } of forgottenCharges(edited, stored)) {
-    const charge = `the card payment of ${dollars(-toNumber(amount))} from ${fmtDate(date)}`;
-    void tell(`${doc.number} doesn’t count ${charge} any more. Your customer was still charged.`);
-  }
-
   draft.opening.savedAs = doc.id;
   closeScreen('m-doc');
-  if (doc.visitDate) guarded('place of the visit', () => geoStampDoc(doc.id));
+  followUp(doc, stored, missingPayment);
   for (const { id, pending } of opened?.photos ?? []) {
     // Only the save takes a photo off its document: by now its bytes may have no use any more.
     if (pending) guarded('removed photo', () => _pqDel(id));
   }
   return doc.id;
+}
+
+/** Nothing that follows can undo the save. */
+function followUp(doc: Doc, before: Doc | null, missingPayment: number): void {
+  const isInvoice = doc.type === 'invoice';
+  if (isInvoice) guarded('invoiced quotes', () => _stampQuoteInvoiced(doc));
+  else if (before?.type === 'invoice') guarded('freed work', () => freeWork(doc));
+  if (missingPayment) recordPayment(doc.id, missingPayment, 'other');
+  else if (isInvoice) guarded('invoiced job', () => endJob(doc, before));
+  else if (!before) guarded('job of the quote', () => awaitQuote(doc));
+  for (const { date, amount } of forgottenCharges(doc, before)) {
+    const charge = `the card payment of ${dollars(-toNumber(amount))} from ${fmtDate(date)}`;
+    void tell(`${doc.number} doesn’t count ${charge} any more. Your customer was still charged.`);
+  }
+  if (doc.visitDate) guarded('place of the visit', () => geoStampDoc(doc.id));
 }
 
 function newRecord(fields: FormFields): Draft<Doc> {

@@ -56,7 +56,7 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | nu
       docs: [
         { ...quote, invoicedId: 'd_9' },
         { ...quote, id: 'd_2', items: [{ desc: 'New vanity', qty: '1', price: '90' }] },
-        { ...quote, id: 'd_9', type: 'invoice', quoteIds: ['d_1'], billsJob: true },
+        { ...quote, id: 'd_9', type: 'invoice' },
       ],
       lines: ['New vanity 1 × 90'],
       gst: '10',
@@ -66,7 +66,7 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | nu
       job: { lineItems: [extra] },
       docs: [
         { ...quote, invoicedId: 'd_9' },
-        { ...quote, id: 'd_9', type: 'invoice', jobId: null, quoteIds: ['d_1'] },
+        { ...quote, id: 'd_9', type: 'invoice', jobId: null, pieces: [{ id: 'd_1' }] },
       ],
       lines: ['Skip hire 1 × 80'],
     },

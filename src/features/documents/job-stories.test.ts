@@ -22,7 +22,7 @@ import {
   repairSentInvoiceJobStates,
 } from './doc-repairs';
 import { delDoc, saveDoc } from './doc-save';
-import { wholeInvoiceOf } from './invoice-from-job';
+import { buildInvoiceFromJob, wholeInvoiceOf } from './invoice-from-job';
 import { isBilledOnce } from './job-billing';
 import { chargeToo, leaveOut, unclearWork } from './unclear-work';
 
@@ -164,7 +164,10 @@ const DOINGS: Record<string, (random: Random, device: number) => void | Promise<
     if (first) pick(random, [chargeToo, chargeToo, leaveOut])('j', first.id);
   },
   takeOffer: () => {
+    const isReady = buildInvoiceFromJob(job()) !== null;
+    const before = invoices().length;
     if (offerInvoice(job())) autoInvSend();
+    expect(invoices()).toHaveLength(before + Number(isReady));
   },
   writeByHand: () => {
     const items = wholeInvoiceOf(job())?.items ?? [line()];
@@ -227,7 +230,16 @@ async function tell(seed: number): Promise<string[]> {
   devices.splice(0, 2, new Map(), new Map());
   use(0);
   const price = pick(random, [0, 1300]);
-  put('jobs', { id: 'j', status: 'confirmed', customerName: 'Anna', type: 'the job', price });
+  // Without a photo an offer would wait for an answer.
+  const photos = [{ id: 'p', label: 'after' }] as const;
+  put('jobs', {
+    id: 'j',
+    status: 'confirmed',
+    customerName: 'Anna',
+    type: 'the job',
+    price,
+    photos,
+  });
   keep(0);
   [0, 1].forEach(sync);
   for (let step = 0; step < STEPS; step++) {

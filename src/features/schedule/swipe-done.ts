@@ -30,7 +30,8 @@ const FREQUENCY_WORDS: Partial<Record<SeriesFrequency, string>> = {
   14: 'fortnightly ',
 };
 
-export function swipeDone(id: string): void {
+/** `offersInvoice` is false where a voice dialogue offers it itself. */
+export function swipeDone(id: string, offersInvoice = true): void {
   if (isEmployeeDevice()) {
     guarded('crew job done', () => empSetState(id, 'done'));
     return;
@@ -48,7 +49,9 @@ export function swipeDone(id: string): void {
   }
   const done = setJobStatus(job, 'done');
   guarded('status to the property manager', railSyncStatuses);
-  setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(done)), INVOICE_DELAY_MS);
+  if (offersInvoice) {
+    setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(done)), INVOICE_DELAY_MS);
+  }
   tellDone(job);
 }
 

@@ -149,7 +149,6 @@ test.each<[string, boolean, Partial<Job>]>([
 test('the day ends with the trip home once its jobs, visits and booked trips are behind', async () => {
   hold('jobs', [job, { ...job, id: 'j2', time: '09:00', status: 'confirmed' }]);
   hold('docs', [visit]);
-  hold('kms', [{ ...pickup, time: '12:00' }]);
   logKmFromCard('j1');
   await settled();
   expect(autoLogKmHomeIfDayFinished(today)).toBe(false);
@@ -158,6 +157,7 @@ test('the day ends with the trip home once its jobs, visits and booked trips are
     lists.jobs.map((one) => ({ ...one, status: 'paid' })),
   );
   expect(autoLogKmHomeIfDayFinished(today)).toBe(false);
+  hold('kms', [...lists.kms, { ...pickup, time: '12:00' }]);
   logKmFromVisit('d1');
   await settled();
   expect(lists.kms.some((trip) => trip.homeReturn)).toBe(false);

@@ -86,7 +86,7 @@ test('a draft is never sent, and nothing is committed without a record', () => {
   vi.mocked(_voiceCommitJob).mockImplementationOnce(() => {
     expect(_voiceIsSendAction()).toBe(false);
     expect(voice._voiceToken).toBeNull();
-    return null;
+    return { sending: null };
   });
   voiceSaveDraft();
   expect(_voiceCommitJob).toHaveBeenCalledOnce();

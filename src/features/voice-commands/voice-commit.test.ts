@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { hold, lists } from '#data/lists';
-import { autoInvoice } from '#features/documents/auto-invoice';
 import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import { emailWithPDF } from '#features/documents/send-document';
 import type { PendingKind, SendDecision } from '#features/voice/voice-pending';
@@ -10,7 +9,7 @@ import { swipeDone } from '#features/schedule/swipe-done';
 import { _voiceCommitJob } from './voice-commit';
 import { _voiceConfirmStart } from './voice-confirmation';
 import { _voiceMarkDonePostInvoice } from './voice-invoice-offer';
-import { showGone, showRefusal } from './voice-refusals';
+import { showGone, showLapse, showRefusal } from './voice-refusals';
 import { _voiceShowSavedCard } from './voice-saved-card';
 
 vi.mock('#features/documents/send-document', () => ({ emailWithPDF: vi.fn(async () => true) }));
@@ -28,7 +27,12 @@ vi.mock('#features/schedule/swipe-done', () => ({
 vi.mock('#features/voice/voice-panel', () => ({ _voiceShowResult: vi.fn() }));
 vi.mock('./voice-confirmation', () => ({ _voiceConfirmStart: vi.fn() }));
 vi.mock('./voice-invoice-offer', () => ({ _voiceMarkDonePostInvoice: vi.fn() }));
-vi.mock('./voice-refusals', () => ({ showGone: vi.fn(), showRefusal: vi.fn() }));
+vi.mock('./voice-refusals', async (original) => ({
+  ...(await original<object>()),
+  showGone: vi.fn(),
+  showLapse: vi.fn(),
+  showRefusal: vi.fn(),
+}));
 vi.mock('./voice-saved-card', () => ({ _voiceShowSavedCard: vi.fn() }));
 
 const LINE = { desc: 'Gutter', qty: '1', price: '60' };
@@ -53,20 +57,24 @@ const INVOICE: Doc = { ...QUOTE, number: 'INV-001', type: 'invoice', jobId: 'j_1
 beforeEach(() => {
   vi.clearAllMocks();
   dropPending();
-  autoInvoice._suppressAutoInvOnce = false;
   hold('docs', []);
   hold('jobs', [JOB]);
 });
 
-function commit(kind: PendingKind, record: Job | Doc, meta: SendDecision | null = null): boolean {
-  voice._voiceSkipSayWord = false;
+/** Whether it's on its way to a customer; null when something else has the last word. */
+function commit(
+  kind: PendingKind,
+  record: Job | Doc,
+  meta: SendDecision | null = null,
+): boolean | null {
   Object.assign(voice, {
     _voicePendingKind: kind,
     _voicePendingJob: record,
     _voicePendingMeta: meta,
     _voicePendingChecks: ['check it'],
   });
-  const isSending = _voiceCommitJob() !== null;
+  const committed = _voiceCommitJob();
+  const isSending = committed && committed.sending !== null;
   if (voice._voicePendingJob) return isSending;
   // Whatever comes a second time finds nothing.
   expect(_voiceCommitJob()).toBeNull();
@@ -86,8 +94,7 @@ test.each<[string, Partial<Doc>, boolean]>([
   expect(_voiceShowSavedCard).toHaveBeenCalledExactlyOnceWith(lists.docs[0], ['check it'], isSent);
 
   // The stored one is refused aloud instead.
-  expect(commit('send', lists.docs[0]!)).toBe(isSent);
-  expect(voice._voiceSkipSayWord).toBe(!isSent);
+  expect(commit('send', lists.docs[0]!)).toBe(isSent || null);
   expect(showRefusal).toHaveBeenCalledTimes(isSent ? 0 : 1);
 });
 
@@ -131,39 +138,37 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; isOffered: boolean }
 ])('$what is finished: invoice offered $isOffered', ({ job, docs = [], isOffered }) => {
   hold('jobs', [{ ...JOB, ...job }]);
   hold('docs', docs);
-  commit('jobdone', JOB);
+  expect(commit('jobdone', JOB)).toBe(isOffered ? null : false);
   expect(lists.jobs[0]?.status).toBe('done');
   expect(_voiceMarkDonePostInvoice).toHaveBeenCalledTimes(isOffered ? 1 : 0);
   expect(_voiceShowSavedCard).toHaveBeenCalledTimes(isOffered ? 0 : 1);
-  expect(autoInvoice._suppressAutoInvOnce).toBe(isOffered);
-  expect(voice._voiceSkipSayWord).toBe(isOffered);
+  expect(swipeDone).toHaveBeenCalledExactlyOnceWith(JOB.id, !isOffered);
 });
 
 test('a job that was finished, billed or deleted meanwhile isn’t done or billed again', () => {
   const sent: Doc = { ...INVOICE, id: 'j_1_inv', status: 'sent' };
   hold('docs', [sent]);
-  commit('invjob', { ...INVOICE, id: 'j_1_inv' }, { jobId: 'j_1', markDone: true, sendIt: true });
+  // No "Done." or "Saved as a draft." comes after it.
+  const refuse = (...asked: Parameters<typeof commit>) => expect(commit(...asked)).toBeNull();
+  refuse('invjob', { ...INVOICE, id: 'j_1_inv' }, { jobId: 'j_1', markDone: true, sendIt: true });
   hold('jobs', [{ ...JOB, status: 'invoiced' }]);
-  commit('jobdone', JOB);
+  refuse('jobdone', JOB);
   hold('jobs', []);
-  commit('jobdone', JOB);
-  commit('invjob', INVOICE, { jobId: 'j_1' });
+  refuse('jobdone', JOB);
+  refuse('invjob', INVOICE, { jobId: 'j_1' });
   expect(vi.mocked(showGone).mock.calls.flat()).toEqual([
-    'That job has been invoiced already',
     'That job is already invoiced',
     'That job isn’t there any more',
-    'That job isn’t there any more',
   ]);
+  expect(vi.mocked(showLapse).mock.calls.map(([{ is }]) => is)).toEqual(['billed', 'gone']);
   expect(swipeDone).not.toHaveBeenCalled();
   expect(emailWithPDF).not.toHaveBeenCalled();
   expect(lists.docs).toEqual([sent]);
-  // No "Done." or "Saved as a draft." comes after it.
-  expect(voice._voiceSkipSayWord).toBe(true);
 });
 
 test('a document that was changed since it was read back is read again, not sent', () => {
   hold('docs', [{ ...QUOTE, items: [{ ...LINE, price: '600' }] }]);
-  expect(commit('send', QUOTE)).toBe(false);
+  expect(commit('send', QUOTE)).toBeNull();
   expect(emailWithPDF).not.toHaveBeenCalled();
   expect(voice._voicePendingJob).toBe(lists.docs[0]);
   expect(_voiceConfirmStart).toHaveBeenCalledOnce();

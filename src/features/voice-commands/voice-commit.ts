@@ -3,36 +3,34 @@ import { isClosed, isFinished } from '#core/job-statuses';
 import type { Doc, Job } from '#core/types';
 import { logChanges } from '#data/change-log';
 import { find, put } from '#data/records';
-import { autoInvoice } from '#features/documents/auto-invoice';
 import { recipientOf } from '#features/documents/doc-recipient';
-import { endBilledJob, otherInvoiceFor } from '#features/documents/job-billing';
-import { storeOffered } from '#features/documents/store-document';
+import { endBilledJob } from '#features/documents/job-billing';
+import { takeOffered } from '#features/documents/offered-invoice';
 import { geoStampJob } from '#features/places/geocoding';
 import { swipeDone } from '#features/schedule/swipe-done';
 import { _vlogEnd } from '#features/voice/voice-log';
-import { _voiceShowResult } from '#features/voice/voice-panel';
 import type { SendDecision } from '#features/voice/voice-pending';
 import { voice } from '#features/voice/voice-session';
-import { toast } from '#ui/message-bar';
-import { nothing } from '#ui/paint';
-import { hasWorkChanged } from './voice-changed-work';
 import { _voiceConfirmStart } from './voice-confirmation';
 import { _voiceDocHasPhotos, isDoc, refusalOf } from './voice-doc-checks';
 import { sendConfirmed } from './voice-doc-sending';
 import { confirmAnew } from './voice-invoice-job';
 import { _voiceMarkDonePostInvoice } from './voice-invoice-offer';
 import { _voiceDocReadbackText } from './voice-read-back';
-import { showGone, showRefusal } from './voice-refusals';
+import { checkAgain, NO_JOB, showGone, showLapse, showRefusal } from './voice-refusals';
 import { _voiceShowSavedCard } from './voice-saved-card';
 import { hasWorkToBill } from './voice-unclear-work';
 
-const NO_JOB = 'That job isn’t there any more';
+export interface Committed {
+  /** Whether a document that is on its way to its customer has left in the end. */
+  readonly sending: Promise<boolean> | null;
+}
 
 /**
- * The one place where what was confirmed by voice is saved, sent or finished. Where a document is on
- * its way to the customer it answers with the end of that: whether it has left.
+ * The one place where what was confirmed by voice is saved, sent or finished. Null when something else has
+ * the last word: why nothing was done, or the next question.
  */
-export function _voiceCommitJob(): Promise<boolean> | null {
+export function _voiceCommitJob(): Committed | null {
   const {
     _voicePendingJob: record,
     _voicePendingKind: kind,
@@ -47,20 +45,12 @@ export function _voiceCommitJob(): Promise<boolean> | null {
     _voiceSlotCtx: null,
     _voicePendingKindLast: kind,
   });
-  if (!isDoc(record)) {
-    const saved = kind === 'jobdone' ? finishJob(record) : saveJob(record);
-    if (saved) showSaved(saved, checks);
-    return null;
+  if (isDoc(record)) {
+    return kind === 'send' ? sendStored(record, checks) : saveDoc(record, meta ?? {}, checks);
   }
-  if (kind === 'send') return sendStored(record, checks);
-  return saveDoc(record, meta ?? {}, checks);
-}
-
-/** Says, in place of any closing word, why nothing was done. */
-function refuse(reason: string): null {
-  voice._voiceSkipSayWord = true;
-  showGone(reason);
-  return null;
+  const saved = kind === 'jobdone' ? finishJob(record) : saveJob(record);
+  if (saved) showSaved(saved, checks);
+  return saved && { sending: null };
 }
 
 function showSaved(record: Job | Doc, checks: readonly string[] | null, isSending?: boolean): void {
@@ -81,60 +71,49 @@ function saveJob(job: Job): Job {
 function finishJob({ id }: Job): Job | null {
   const job = find('jobs', id);
   if (!job || isClosed(job)) {
-    refuse(job ? `That job is already ${job.status}` : NO_JOB);
+    showGone(job ? `That job is already ${job.status}` : NO_JOB);
     return null;
   }
   const offersInvoice = hasWorkToBill(job);
-  autoInvoice._suppressAutoInvOnce = offersInvoice;
-  swipeDone(id);
+  swipeDone(id, !offersInvoice);
   _vlogEnd('marked-done');
   if (!offersInvoice) return find('jobs', id) ?? job;
-  voice._voiceSkipSayWord = true;
   _voiceMarkDonePostInvoice(id);
   return null;
 }
 
-function sendStored(confirmed: Doc, checks: readonly string[] | null): Promise<boolean> | null {
+function sendStored(confirmed: Doc, checks: readonly string[] | null): Committed | null {
   const doc = find('docs', confirmed.id);
-  if (!doc) return refuse(`${confirmed.number} isn’t there any more`);
+  if (!doc) {
+    showGone(`${confirmed.number} isn’t there any more`);
+    return null;
+  }
   const refusal = refusalOf(doc);
   if (refusal) {
-    voice._voiceSkipSayWord = true;
     showRefusal(doc, refusal);
     return null;
   }
   if (_voiceDocReadbackText(doc) !== _voiceDocReadbackText(confirmed)) {
-    // Nobody has agreed to send what it says by now.
-    voice._voiceSkipSayWord = true;
-    toast(`${doc.number} has just been changed — check it again`);
+    checkAgain(doc.number);
     voice._voicePendingJob = doc;
-    // With new buttons: the second half of a double click must not press them.
-    _voiceShowResult(nothing);
     _voiceConfirmStart();
     return null;
   }
   const sending = sendConfirmed([doc]);
   _vlogEnd('sent');
   showSaved(doc, checks);
-  return sending;
+  return { sending };
 }
 
-function saveDoc(
-  doc: Doc,
-  meta: SendDecision,
-  checks: readonly string[] | null,
-): Promise<boolean> | null {
+function saveDoc(doc: Doc, meta: SendDecision, checks: readonly string[] | null): Committed | null {
   const isOfJob = voice._voicePendingKindLast === 'invjob';
   const { jobId } = doc;
-  if (jobId && !find('jobs', jobId)) return refuse(NO_JOB);
-  // Somebody else has billed it while the card was waiting.
-  if (jobId && otherInvoiceFor(doc)) return refuse('That job has been invoiced already');
-  if (isOfJob && jobId && hasWorkChanged([doc])) {
-    voice._voiceSkipSayWord = true;
-    confirmAnew(jobId);
+  const taken = takeOffered(doc, !isOfJob);
+  if (taken.is !== 'stored') {
+    showLapse(taken, () => confirmAnew(jobId ?? ''));
     return null;
   }
-  const saved = storeOffered(doc);
+  const saved = taken.invoice;
   if (jobId) {
     // The invoice is there by now: finishing the job offers no second one.
     if (meta.markDone) guarded('finished job', () => swipeDone(jobId));
@@ -147,7 +126,7 @@ function saveDoc(
   _vlogEnd(isSending ? `${outcome}-sent` : outcome);
   const notes = isOfJob && isSending ? [...(checks ?? []), ...sendingNotes(saved)] : checks;
   showSaved(saved, notes, isSending);
-  return sending;
+  return { sending };
 }
 
 function sendingNotes(invoice: Doc): string[] {

@@ -2,7 +2,7 @@ import { _voiceEndRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { toast } from '#ui/message-bar';
-import { _voiceCommitJob } from './voice-commit';
+import { _voiceCommitJob, type Committed } from './voice-commit';
 import { _voiceRenderConfirmCard } from './voice-confirm-card';
 import { _voiceConfirmRound } from './voice-confirmation';
 import { _voiceDocHasUnpricedCrew, isDoc } from './voice-doc-checks';
@@ -40,17 +40,11 @@ export async function voiceReadAgain(): Promise<void> {
   }
 }
 
-/**
- * Commits what was confirmed. Answers with the end of its sending, if it's on its way to a customer;
- * null when something else has the last word.
- */
-export function commitPending(): { readonly sending: Promise<boolean> | null } | null {
+/** Commits what was confirmed; null when something else has the last word. */
+export function commitPending(): Committed | null {
   voice._voiceToken = null;
   voice._voiceState = 'idle';
-  const sending = _voiceCommitJob();
-  const isTold = voice._voiceSkipSayWord;
-  voice._voiceSkipSayWord = false;
-  return isTold ? null : { sending };
+  return _voiceCommitJob();
 }
 
 /** "Save", "Send Now" or "Mark Done". */

@@ -63,7 +63,7 @@ beforeEach(() => {
     voice._voicePendingJob = null;
     const isSending = kind === 'send' || !!meta?.sendIt;
     voice._voicePendingKindLast = kind === 'doc' && isSending ? 'send-after-save' : kind;
-    return isSending ? Promise.resolve(hasLeft) : null;
+    return { sending: isSending ? Promise.resolve(hasLeft) : null };
   });
 });
 
@@ -215,7 +215,7 @@ test('another slot is found by voice and by tap, before any yes counts', async (
   voice._voiceSlotCtx = offer;
   vi.mocked(_voiceCommitJob).mockImplementationOnce(() => {
     expect(voice._voicePendingJob).toMatchObject({ id: 'j', time: '08:00' });
-    return null;
+    return { sending: null };
   });
   await confirm('job', null, 'yes, a different one', 'another', 'hm', 'find another', 'yes');
   expect(spoken).toEqual([

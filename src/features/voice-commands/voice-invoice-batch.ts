@@ -5,8 +5,7 @@ import type { Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
-import { otherInvoiceFor } from '#features/documents/job-billing';
-import { storeOffered } from '#features/documents/store-document';
+import { offerByNow, takeOffered } from '#features/documents/offered-invoice';
 import { swipeDone } from '#features/schedule/swipe-done';
 import { _voiceHybridWord, _voiceParseYesNo, savesDraft } from '#features/voice/voice-answers';
 import { _vlogTok } from '#features/voice/voice-log';
@@ -28,12 +27,11 @@ import {
   totalOf,
   wayOn,
 } from './voice-batch-card';
-import { hasWorkChanged } from './voice-changed-work';
 import { billedByVoice } from './voice-commit';
 import { refusalOf } from './voice-doc-checks';
 import { sendConfirmed } from './voice-doc-sending';
 import { type CardButton, endTake, leaveVoice, outcomeCard } from './voice-outcome';
-import { showGone } from './voice-refusals';
+import { checkAgain, showGone } from './voice-refusals';
 import { askWhatIsCharged, spokenUnclear, unclearQuestions } from './voice-unclear-work';
 
 /** The drafted invoices of a day: shown, and stored together on one answer, or not at all. */
@@ -151,7 +149,8 @@ function _voiceBatchCommit(isSend: boolean): void {
   const batch = takeBatch();
   if (!batch) return;
   const docs = batch.drafts.map(({ doc }) => doc);
-  if (hasWorkChanged(docs)) {
+  if (docs.some((doc) => offerByNow(doc).is === 'changed')) {
+    checkAgain('That work');
     confirmAnew(
       docs.flatMap(({ jobId }) => jobId ?? []),
       batch.sendReq,
@@ -202,11 +201,12 @@ function reasonOf(saved: readonly BatchDraft[]): string {
 /** Null when the job has been billed, or deleted, while the card was waiting. */
 function store(draft: BatchDraft): BatchDraft | null {
   const { doc, markDone, refusal } = draft;
+  const taken = takeOffered(doc);
+  if (taken.is !== 'stored') return null;
+  const { invoice } = taken;
   const jobId = doc.jobId ?? '';
-  if (!find('jobs', jobId) || otherInvoiceFor(doc)) return null;
-  const stored = storeOffered(doc);
   // The invoice is there by now: finishing the job offers no second one.
   if (markDone) guarded('finished job', () => swipeDone(jobId));
   billedByVoice(jobId);
-  return { ...draft, doc: stored, refusal: refusal ?? refusalOf(stored) };
+  return { ...draft, doc: invoice, refusal: refusal ?? refusalOf(invoice) };
 }

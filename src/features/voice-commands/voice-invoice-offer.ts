@@ -5,9 +5,8 @@ import { find } from '#data/records';
 import { recipientOf } from '#features/documents/doc-recipient';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
-import { otherInvoiceFor } from '#features/documents/job-billing';
+import { takeOffered } from '#features/documents/offered-invoice';
 import { emailWithPDF } from '#features/documents/send-document';
-import { storeOffered } from '#features/documents/store-document';
 import {
   _voiceParseYesNo,
   saysToDrop,
@@ -25,13 +24,12 @@ import { _wakeRearmNow } from '#features/voice/wake-capture';
 import { toast } from '#ui/message-bar';
 import { html } from '#ui/paint';
 import { hearAnswer } from './voice-answer';
-import { hasWorkChanged } from './voice-changed-work';
 import { billedByVoice } from './voice-commit';
 import { type CardRow, totalOf } from './voice-confirm-card';
 import { type Refusal, refusalOf } from './voice-doc-checks';
 import { sendConfirmed } from './voice-doc-sending';
 import { type CardButton, endTake, leaveVoice, outcomeCard } from './voice-outcome';
-import { showGone } from './voice-refusals';
+import { showLapse } from './voice-refusals';
 import { tokenBlock, tokenWords } from './voice-token-block';
 import { askWhatIsCharged, spokenUnclear, unclearQuestions } from './voice-unclear-work';
 
@@ -151,16 +149,13 @@ function takeOffer(): Doc | null {
 function _voiceMarkDoneInvCommit(isSend: boolean): void {
   const offered = takeOffer();
   if (!offered) return;
-  const { jobId } = offered;
-  if (!jobId || otherInvoiceFor(offered)) {
-    showGone('That job has been invoiced already');
+  const jobId = offered.jobId ?? '';
+  const taken = takeOffered(offered);
+  if (taken.is !== 'stored') {
+    showLapse(taken, () => _voiceMarkDonePostInvoice(jobId));
     return;
   }
-  if (hasWorkChanged([offered])) {
-    _voiceMarkDonePostInvoice(jobId);
-    return;
-  }
-  const invoice = storeOffered(offered);
+  const { invoice } = taken;
   billedByVoice(jobId);
   voice._voiceSavedJobId = invoice.id;
   voice._voicePendingKindLast = 'invjob';

@@ -172,6 +172,34 @@ test('what was billed on another device while the card waited is not billed twic
   expect(shown()).toContain('1 invoice saved ✓ Total $100.00');
 });
 
+test('a price that is corrected while a card waits is shown before anything is stored or sent', async () => {
+  const dialogues = [
+    async () => run(_voiceInvoiceDay({ sendIt: true }, 'invoice the lot and send them')),
+    async () => run(_voiceInvoiceJob({ sendIt: true }, 'invoice it and send it')),
+    async () => {
+      await run(_voiceMarkDone({}, 'the job is done'));
+      tap('Mark Done');
+      await run();
+    },
+  ];
+  for (const [place, dialogue] of dialogues.entries()) {
+    hold('jobs', [job('a', { status: place === 2 ? 'confirmed' : 'done' })]);
+    hold('docs', []);
+    enter();
+    await dialogue();
+    change('jobs', 'a', { price: 400 });
+    tap('Send');
+    await run();
+    expect(lists.docs).toEqual([]);
+    expect(toast).toHaveBeenLastCalledWith('That work has just been changed — check it again');
+    expect(shown()).toContain('$400.00');
+    tap('Send');
+    expect(lists.docs).toMatchObject([{ items: [{ price: 400 }] }]);
+    expect(sent()).toHaveLength(place + 1);
+    await run();
+  }
+});
+
 test.each<[string, Partial<Job>, object, RegExp]>([
   ['sends', {}, { sendIt: true, canSend: false }, /Send Now/],
   ['no address', { customerId: TOM.id }, { sendIt: false, canSend: false }, /Save/],

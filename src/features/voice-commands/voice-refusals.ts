@@ -1,4 +1,5 @@
 import type { Doc } from '#core/types';
+import type { Lapse } from '#features/documents/offered-invoice';
 import { previewInApp } from '#features/documents/doc-preview';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { _vlogEnd } from '#features/voice/voice-log';
@@ -6,10 +7,13 @@ import { _voiceSetStatus, _voiceShowResult, clearPanel } from '#features/voice/v
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { _wakeRearmNow } from '#features/voice/wake-capture';
-import { html } from '#ui/paint';
+import { toast } from '#ui/message-bar';
+import { html, nothing } from '#ui/paint';
 import { voiceDiscardPending } from './voice-confirmation';
 import type { Refusal } from './voice-doc-checks';
 import { leaveVoice } from './voice-outcome';
+
+export const NO_JOB = 'That job isn’t there any more';
 
 interface RefusalWords {
   readonly spoken: string;
@@ -50,6 +54,23 @@ export function showGone(status: string): void {
   _vlogEnd('gone');
   void _voiceSpeak(`${status}.`);
   _wakeRearmNow();
+}
+
+/** Why an offered invoice wasn't stored. What its job comes to by now is read out anew. */
+export function showLapse({ is }: Lapse, buildAnew: () => void): void {
+  if (is === 'changed') {
+    checkAgain('That work');
+    buildAnew();
+  } else {
+    showGone(is === 'gone' ? NO_JOB : 'That job has been invoiced already');
+  }
+}
+
+/** Nobody has agreed to what it says by now: the caller reads it out once more. */
+export function checkAgain(what: string): void {
+  toast(`${what} has just been changed — check it again`);
+  // With new buttons: the second half of a double click must not press them.
+  _voiceShowResult(nothing);
 }
 
 function voicePreviewDoc(): void {

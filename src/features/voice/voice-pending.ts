@@ -27,8 +27,6 @@ export interface VoicePending {
   _voiceBatch: InvoiceBatch | null;
   /** The invoice that is offered for a job just marked done. */
   _voiceMarkDoneInv: Doc | null;
-  /** The commit has handed over to a question that speaks its own line. */
-  _voiceSkipSayWord: boolean;
 }
 
 export type PendingKind = 'job' | 'doc' | 'send' | 'invjob' | 'jobdone';
@@ -101,6 +99,5 @@ export function nothingPending(): VoicePending {
     _voiceFuzzyPending: null,
     _voiceBatch: null,
     _voiceMarkDoneInv: null,
-    _voiceSkipSayWord: false,
   };
 }
