@@ -1069,6 +1069,9 @@ alter table public.vlm_inbox
   add column if not exists mail_parts integer not null default 1,
   add column if not exists photo_count integer not null default 0;
 
+-- What the sender calls themselves; `sender` is their address alone.
+alter table public.vlm_inbox add column if not exists sender_name text;
+
 create index if not exists vlm_inbox_waiting
   on public.vlm_inbox (user_id, received_at, id) where not processed;
 

@@ -156,6 +156,34 @@ test('without the AI the text is enough, and another business on the device sees
   expect(await page.isVisible('#notif')).toBe(false);
 });
 
+test('an agency’s answer shows its own words and where the work is now, and leads to the job', async () => {
+  const { page } = await app.openDevice();
+  await logIn(page, EMAIL);
+  const order =
+    'Please fix the tap at 14/220 Days Road, Grange QLD 4051. Her number is 0491 570 156.';
+  const mail = { from: 'Tara Whitlock <tara@sands.example>', to: ADDRESS, subject: 'Tap' };
+  await deliver(app, { ...mail, text: order });
+  await openInbox(page);
+  const cards = page.locator('#ib-list .inbox-order');
+  const newer = cards.filter({ hasText: 'Wrong unit!' });
+  const older = cards.filter({ hasNotText: 'Wrong unit!' }).filter({ hasText: 'Tara Whitlock' });
+  await older.waitFor();
+  const text = `Wrong unit! It’s 9/220 Days Road\r\n\r\nOn 4/1/27 9:12, Tara Whitlock wrote:\r\n> ${order}`;
+  await deliver(app, { ...mail, subject: 'Re: Tap', text });
+  await fetchNews(page);
+  await newer.getByText('9/220 Days Road, Grange QLD 4051').waitFor();
+  await older.getByText('A newer email answers this one').waitFor();
+
+  await older.locator('.cover').click();
+  await press(page, '#m-workorder', 'Job — book the work in');
+  expect(await page.inputValue('#j-scontact')).toBe('0491 570 156');
+  expect(await page.inputValue('#j-phone')).toBe('');
+  await press(page, '#m-job', 'Save Job');
+  await older.waitFor({ state: 'detached' });
+  await newer.getByText('A job for this client may already exist').click();
+  await page.waitForSelector('#m-jobd.open:has-text("14/220 Days Road")');
+});
+
 test('search opens what it finds, whatever part of it was typed', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'finder@example.com');

@@ -109,6 +109,7 @@ test('a mail reaches the business that it names, with what is attached and forwa
   expect(others).toEqual([]);
   expect(row).toMatchObject({
     sender: 'owner@example.com',
+    sender_name: 'Owner',
     subject: 'Fwd: Order – 5',
     attachment_mime: 'application/pdf',
     attachment_name: 'order.pdf',
@@ -166,7 +167,14 @@ test('each PDF of a mail waits by itself, up to ten, and what isn’t kept is co
   }
 });
 
-test('a portal’s mail says what its markup says, and its PDF isn’t taken for a picture', async () => {
+test('a portal’s mail says what its markup says, and what stands in it is a PDF, a photo or a logo', async () => {
+  const picture = (name: string, size: number) => [
+    '--whole',
+    `Content-Type: image/png; name=${name}.png`,
+    `Content-ID: <${name}>`,
+    '',
+    'x'.repeat(size),
+  ];
   await deliver(
     [
       'From: jobs@portal.example',
@@ -193,12 +201,14 @@ test('a portal’s mail says what its markup says, and its PDF isn’t taken for
       'Content-Transfer-Encoding: base64',
       '',
       PDF,
+      ...picture('logo', 4_000),
+      ...picture('photo', 80_000),
       '--whole--',
       '',
     ].join('\r\n'),
   );
   const [row] = await waiting(owner);
-  expect(row.attachment_name).toBe('order.pdf');
+  expect(row).toMatchObject({ attachment_name: 'order.pdf', attachment_count: 2, photo_count: 1 });
   expect(row.body).toMatch(/shows HTML\.\n\nThe tenant of 12 High St .* 0491 570 156$/);
   const path = `/rest/v1/vlm_inbox?id=eq.${row.id}`;
   await send(backend, path, { method: 'PATCH', body: { processed: true }, session: owner });

@@ -23,6 +23,9 @@ const DEEPEST_FORWARD = 3;
 /** Each is read by every device, and that is paid for. */
 const MOST_PDFS = 10;
 
+/** In bytes. Pictures within the text are a letterhead's or a signature's, unless they're photos. */
+const LARGEST_LOGO = 50_000;
+
 /** In characters. Nobody writes more, and every device reads through all of it. */
 const LONGEST_TEXT = 200_000;
 
@@ -42,18 +45,20 @@ export async function receiveMail(backend: Backend, raw: Uint8Array): Promise<st
   const { text, files } = await contentOf(mail, 0);
   if (businesses.length > 0 && !isOwnDocument(mail, text)) {
     const pdfs = files.filter(isPdf).slice(0, MOST_PDFS);
+    const sender = mail.from?.value[0];
     await backend.database.query(
-      `insert into vlm_inbox (user_id, mail_id, mail_parts, sender, subject, body, attachment_count,
-         photo_count, attachment_mime, attachment_name, attachment_b64)
-       select business, mail, $3, $4, $5, $6, $7, $8, case when content is not null then 'application/pdf' end, name, content
+      `insert into vlm_inbox (user_id, mail_id, mail_parts, sender, sender_name, subject, body,
+         attachment_count, photo_count, attachment_mime, attachment_name, attachment_b64)
+       select business, mail, $3, $4, $5, $6, $7, $8, $9, case when content is not null then 'application/pdf' end, name, content
        from unnest($1::uuid[], $2::uuid[]) as businesses (business, mail),
-         unnest($9::text[], $10::text[]) with ordinality as pdfs (name, content, place)
+         unnest($10::text[], $11::text[]) with ordinality as pdfs (name, content, place)
        order by place`,
       [
         businesses.map(({ id }) => id),
         businesses.map(() => randomUUID()),
         Math.max(pdfs.length, 1),
-        storable(mail.from?.value[0]?.address ?? ''),
+        storable(sender?.address ?? ''),
+        storable(sender?.name ?? ''),
         storable(mail.subject ?? ''),
         storable(text.slice(0, LONGEST_TEXT)),
         files.length,
@@ -96,8 +101,7 @@ async function contentOf(mail: ParsedMail, depth: number): Promise<Content> {
       const inner = await contentOf(forwarded, depth + 1);
       whole.text += `\n\n${headOf(forwarded)}\n\n${inner.text}`;
       whole.files.push(...inner.files);
-    } else if (!file.related || isPdf(file)) {
-      // Related pictures are those of a letterhead or a signature.
+    } else if (!file.related || isPdf(file) || file.size > LARGEST_LOGO) {
       whole.files.push(file);
     }
   }

@@ -149,7 +149,7 @@ export const TABS: readonly Tab[] = [
     label: 'Inbox',
     icon: 'inbox',
     page: inboxTab,
-    reads: ['ibJobs', 'sentLog', 'docs', 'custs', 'settings'],
+    reads: ['ibJobs', 'sentLog', 'docs', 'custs', 'jobs', 'settings'],
     draw: renderInbox,
   },
   {

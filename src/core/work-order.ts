@@ -74,8 +74,12 @@ export interface ForwardedOrder {
   readonly jobType: string;
   /** When it arrived, as a UTC timestamp. */
   readonly at: string;
-  /** There may be a job for it already. */
-  readonly dup: boolean;
+  /** The mail's, without the marks of an answer. */
+  readonly subject: string;
+  /** The first words of a mail that answers an older one; '' for others. */
+  readonly answer: string;
+  /** Where the work is, by the newest message of the mail and by those that it quotes. */
+  readonly sites: readonly string[];
   readonly hasPdf: boolean;
   /** '' without a PDF, and for one that is no work order; 'late' while the AI is out of reach. */
   readonly pdfState: '' | 'reading' | 'late' | 'done' | 'failed' | 'capped';

@@ -73,7 +73,10 @@ function findCustomer(text: string, hintEmail: string, name: string): Customer |
   const customers = lists.custs.filter((customer) => !isNamesake(customer, name));
   return (
     customerByName(text, customers) ??
-    customerByPhone(new Set(numbers.map(_normPhoneDigits)), customers) ??
+    customerByPhone(
+      new Set(numbers.map(_normPhoneDigits)),
+      customers.filter((customer) => mayRingFrom(customer, hint, name)),
+    ) ??
     customerByTaxNumber(new Set(numbers), customers) ??
     customers.find((customer) => domains.includes(domainOf(folded(customer.email)))) ??
     customerNamedLike(domains, customers)
@@ -84,6 +87,19 @@ function findCustomer(text: string, hintEmail: string, name: string): Customer |
 function isNamesake(customer: Customer, name: string): boolean {
   const [core, other] = [_clientNameCore(name), _clientNameCore(customer.name)];
   return core !== '' && core !== other && firstPart(core, ' ') === firstPart(other, ' ');
+}
+
+/**
+ * A tenant's number may stand in an agency's record: alone it doesn't make a private sender the agency.
+ * Of a customer without an address the name tells who they are.
+ */
+function mayRingFrom(customer: Customer, sender: string, name: string): boolean {
+  if (!sender || businessDomainOf(sender)) return true;
+  if (customer.email) return !businessDomainOf(customer.email);
+  const words = _clientNameCore(name).split(' ');
+  return _clientNameCore(customer.name)
+    .split(' ')
+    .some((word) => word !== '' && words.includes(word));
 }
 
 /** The one whose address this is. */

@@ -59,6 +59,6 @@ export function readAddress(...addresses: readonly (string | undefined)[]): stri
 }
 
 /** Whole words only: "Ann" is nobody in "Joanne Reed". */
-function holdsWords(text: string, words: string): boolean {
+export function holdsWords(text: string, words: string): boolean {
   return ` ${text} `.includes(` ${words} `);
 }

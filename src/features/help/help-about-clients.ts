@@ -181,7 +181,7 @@ export const ABOUT_CLIENTS = [
       aliases: ['original email', 'what the agent wrote', 'source email of job', 'first request'],
       roles: LOGINS,
       answer:
-        'Yes. Open the job or the quote that was made from it and tap “Original Email”. The button is there only when it began as an email.',
+        'Yes. Open the job or the quote that was made from it and tap “Original Email”. The button is there only when it began as an email. In the Inbox, the card of a reply to an earlier order begins with what they wrote.',
     },
   ]),
 ];

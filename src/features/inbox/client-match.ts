@@ -32,7 +32,7 @@ export function emptyPrefill(): WorkOrderPrefill {
 export function _applyClientMatch(prefill: WorkOrderPrefill, text: string): WorkOrderPrefill {
   const { customerId, from, senderEmail } = prefill;
   const named = matchPrefillCustomer({ customerId, customerName: from, senderEmail });
-  return _applyClientHit(prefill, named ?? matchClientInText(text, '', from));
+  return _applyClientHit(prefill, named ?? matchClientInText(text, senderEmail, from));
 }
 
 /**

@@ -7,6 +7,8 @@ const WRITTEN_DATE = new RegExp(
     String.raw`\b(?<y1>\d{4})[-/](?<m1>\d{1,2})[-/](?<d1>\d{1,2})\b`,
     String.raw`(?<![\d/-])(?<d2>\d{1,2})[-/.](?<m2>\d{1,2})[-/.](?<y2>\d{4}|\d{2})(?![\d/-])`,
     String.raw`\b(?<d3>\d{1,2})(?:st|nd|rd|th)?[\s-]+(?:of\s+)?(?<m3>${MONTH})(?:,?[\s-]+(?<y3>\d{4}))?(?!\w)`,
+    // "3/4" may be a part of something, but neither after these words nor alone.
+    String.raw`(?:(?<=(?:day|\bby|\bbefore),?\s)|^(?=\S+$))(?<d5>\d{1,2})/(?<m5>\d{1,2})(?![\d/])`,
     String.raw`\b(?<m4>${MONTH})\s+(?<d4>\d{1,2})(?:st|nd|rd|th)?(?:,?\s+(?<y4>\d{4}))?(?!\w)`,
   ].join('|'),
   'i',
@@ -14,7 +16,7 @@ const WRITTEN_DATE = new RegExp(
 
 /** The date as it stands in a text; '' without one. */
 export function writtenDate(text: string): string {
-  return WRITTEN_DATE.exec(text)?.[0] ?? '';
+  return (WRITTEN_DATE.exec(text)?.[0] ?? '').replace(/\.$/, '');
 }
 
 /** The calendar day that a due date names; '' for one that names none, such as 'ASAP'. */
@@ -22,7 +24,7 @@ export function parseScanDate(text: string): string {
   const found = WRITTEN_DATE.exec(text)?.groups;
   if (!found) return '';
   const part = (name: string) =>
-    found[`${name}1`] ?? found[`${name}2`] ?? found[`${name}3`] ?? found[`${name}4`] ?? '';
+    [1, 2, 3, 4, 5].map((form) => found[`${name}${form}`]).find(Boolean) ?? '';
   const month = monthOf(part('m'));
   const year = part('y');
   if (year) return calendarDay(year.length === 2 ? `20${year}` : year, month, part('d'));

@@ -2,16 +2,22 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { BIZ } from '#data/business';
 import { hold } from '#data/lists';
 import { setSession } from '#data/session';
-import { EMAIL_SAMPLES, SAMPLE_OWNER } from './emails-for-tests';
+import { ANSWERING, EMAIL_ANSWERS } from './email-answers-for-tests';
+import { EMAIL_SAMPLES, type EmailSample, SAMPLE_OWNER } from './emails-for-tests';
 import { extractEmailDetails } from './email-details';
 
 const FIRST_NAMES = 'Josh Tara Leon Anna Mick Craig Terry Nina Georgia Kirra'
   .split(' ')
   .map((name) => ({ name, email: `${name.toLowerCase()}@gmail.com` }));
 
-function readSample({ sender, subject, text }: (typeof EMAIL_SAMPLES)[number]) {
+function readSample({ sender, senderName, subject, text }: EmailSample & { senderName?: string }) {
   const isOwn = sender === SAMPLE_OWNER.login;
-  return extractEmailDetails(text, { sender: isOwn ? '' : sender, subject });
+  return extractEmailDetails(text, {
+    sender: isOwn ? '' : sender,
+    senderName,
+    subject,
+    day: '2027-01-04',
+  });
 }
 
 beforeEach(() => {
@@ -49,6 +55,20 @@ test.each(EMAIL_SAMPLES)(
     });
   },
 );
+
+describe.each([
+  ['nobody', []],
+  ['everybody', ANSWERING],
+])('with %s saved, what counts after an answer', (_who, saved) => {
+  test.each(EMAIL_ANSWERS)('$name', (answer) => {
+    hold('custs', saved);
+    const read = readSample(answer);
+    expect(read).toMatchObject(answer.reads);
+    expect(read.answer.slice(0, answer.says.length || 1)).toBe(answer.says);
+    const customer = saved.find(({ name }) => name === answer.reads.from);
+    expect(read.customerId).toBe(customer?.id ?? '');
+  });
+});
 
 const bayview = { from: 'Josh Lamaro', senderEmail: '', customerId: '' };
 
@@ -120,6 +140,16 @@ test.each([
   ],
   ['Tenant\nTom Okafor\n0491 570 159', { siteContact: 'Tom Okafor — 0491 570 159' }],
   ['The tenant will meet you there.', { siteContact: '' }],
+  // An agency's record may hold a tenant's number.
+  [
+    'From: Tom Okafor <tom@gmail.com>\n\nThe gate is broken.\n\nThanks\nTom\n07 5550 1400',
+    { from: 'Tom Okafor', customerId: '' },
+  ],
+  // What its text gives is for the work, and so it never becomes the agency's own.
+  [
+    'From: Jo <jo@else.example>\n\nThe gate is broken, 0491 570 159.\n\nThanks\nJo\n07 5550 1500',
+    { siteContact: '0491 570 159', phone: '0491 570 159' },
+  ],
   // Two strangers with the same provider.
   ['From: Jo <jo@westnet.com.au>\n\nThe gate is broken.', { from: 'Jo', customerId: '' }],
   ['Site: the old mill\nWebsite: 4you.example', { address: '' }],
@@ -136,9 +166,15 @@ test.each([
   expect(extractEmailDetails(text)).toMatchObject(reads);
 });
 
-test.each(['a', '1 ', 'On Mon at a <', '1 High St '])(
-  'a long run of %j doesn’t hold up the page',
-  (text) => {
-    expect(extractEmailDetails(text.repeat(300_000 / text.length))).toBeDefined();
-  },
-);
+test.each([
+  'a',
+  '1 ',
+  'On Mon at a <',
+  '1 High St ',
+  'From: a\n',
+  '>',
+  'a\n>',
+  'On 1:11 a wrote:\n',
+])('a long run of %j doesn’t hold up the page', (text) => {
+  expect(extractEmailDetails(text.repeat(300_000 / text.length))).toBeDefined();
+});

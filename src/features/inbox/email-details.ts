@@ -1,7 +1,6 @@
 /** Reads a work order's text without the AI: enough to start a quote or a job with. */
 import { capitalised, firstPart, spaced } from '#core/text';
 import { orderNotes, type WorkOrderPrefill } from '#core/work-order';
-import { BIZ } from '#data/business';
 import {
   _clientNameCore,
   _customerByEmail,
@@ -9,12 +8,12 @@ import {
 } from '#features/customers/customer-matching';
 import { readAddress } from '#features/customers/prefill-matching';
 import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
-import { writtenDate } from './due-dates';
-import { type ForwardedMessage, plainSubject, readMessages } from './forwarded-mail';
+import { parseScanDate, writtenDate } from './due-dates';
+import { firstSaid, type ForwardedMessage, plainSubject } from './forwarded-mail';
+import { isOwn, type LabelledMessage, readThread } from './mail-thread';
 import { type LabelKind, type LabelledValue, labelledValues } from './order-labels';
-import { _myOwnEmails } from './own-emails';
 import { _compactWorkOrderPrefill } from './scan-title';
-import { addressIn, labelledAddress } from './site-address';
+import { addressIn, labelledAddress, sitesIn } from './site-address';
 import {
   addressesIn,
   bearsName,
@@ -26,9 +25,12 @@ import {
 
 /** What stands outside a mail's text. */
 interface MailHead {
-  /** Whoever sent it to the inbox; '' when that was the user. */
+  /** The address and the name of whoever sent it to the inbox; '' when that was the user. */
   sender: string;
+  senderName: string;
   subject: string;
+  /** When it came. */
+  day: string;
 }
 
 const GENERIC_MAILBOXES = new Set(
@@ -76,93 +78,80 @@ const JOB_TYPES = [
 const ORDER_NUMBER =
   /\b(?:order|job|po|claim|request)\s*(?:no\.?|number)?\s*(?:is\s|[:#]*)\s*((?:[a-z]{1,4}-?)?\d[\w/-]{2,})/i;
 /** A date in such a line says when something was, not when the work is due. */
-const OTHER_DATE = /\b(?:date|issued|raised|created|reported|logged|since|from|until|loss|sent)\b/i;
-const ASKS = /\b(?:please|can you|could|would|need|quote|price|attend|how much|work order)\b/i;
+const OTHER_DATE =
+  /\b(?:(?<!due )date|issued|raised|created|reported|logged|since|from|until|loss|sent)\b/i;
+const DAY_FOLLOWS = /(?:day|\b(?:by|before|on|to|now)),?\s+(?:the\s+)?$/i;
 const TAX_NUMBER = /[\s,]*\b(?:abn|acn)\b.*$/i;
 const NAMED = /^(?:your |full )?name\s*[:\t]\s*(\S.{1,58})$/im;
 const PERSON = /^\p{Lu}[\p{L}'’-]+(?: \p{Lu}[\p{L}'’-]+){1,2}$/u;
+const WORD_OF_TITLE = /^(?:[\p{Lu}&]|(?:of|and|for|the)$)/u;
 const JOB_TITLE = /\b(?:manager|officer|assistant|coordinator|administrator|director|team|desk)\b/i;
 /** "Estimator, Fig Tree Homes" */
 const POSITION =
   /^[^,]{0,40}\b(?:manager|officer|assistant|coordinator|administrator|director|estimator|supervisor)\b[^,]{0,20},\s*/i;
+const ANSWER = /^(?:fwd?\s*:\s*)*re\s*:/i;
+const LONGEST_ANSWER = 500;
 const LONGEST_DUE = 40;
 const LONGEST_NAME = 60;
 
-export function extractEmailDetails(
-  mail: string,
-  head: MailHead = { sender: '', subject: '' },
-): WorkOrderPrefill {
-  const messages = readMessages(mail, head.sender);
-  const asker = askerOf(messages);
-  const place = messages.indexOf(asker);
-  const passedOn = messages.slice(place + 1);
-  // What the customer wrote counts before what they passed on, and that before a forwarder's note.
-  const inOrder = [asker, ...passedOn, ...messages.slice(0, place).map(withoutOwnSignature)];
+/** What a mail says of the work, and of what came before it. */
+interface MailReading extends WorkOrderPrefill {
+  /** What it says first where it answers an older one, since no rule reads "no need to attend". */
+  answer: string;
+  /** All places that the work is said to be at: the newest message may have put an older one right. */
+  sites: readonly string[];
+}
+
+export function extractEmailDetails(mail: string, head: Partial<MailHead> = {}): MailReading {
+  const { sender = '', senderName = '', subject = '', day = '' } = head;
+  const thread = readThread(mail, { name: senderName, email: sender });
+  const { inOrder, theirs, passedOn, newest } = thread;
+  const subjects = [...thread.subjects, subject].filter(Boolean);
   const text = inOrder.map((message) => message.text).join('\n\n');
-  const lines = inOrder.flatMap((message) => [message.text, '', ...message.signature, '']);
-  const labelled = labelledValues(lines.join('\n'));
-  const subjects = [...messages.map((message) => message.subject), head.subject].join('\n');
+  const labels = inOrder.flatMap((message) => message.labels);
+  const signatures = theirs.flatMap(({ signature }) => signature).join('\n');
 
   const prefill = emptyPrefill();
-  prefill.writer = asker.name ? spaced(asker.name, asker.email && `<${asker.email}>`) : asker.email;
-  const contact = siteContact(labelled, asker, passedOn);
+  prefill.writer = newest.name
+    ? spaced(newest.name, newest.email && `<${newest.email}>`)
+    : newest.email;
+  const contact = siteContact(inOrder, passedOn);
   prefill.senderEmail =
-    asker.email && !isOwn(asker.email)
-      ? asker.email
-      : writtenAddress(withoutContact(mail, contact, labelled), asker);
+    newest.email && !isOwn(newest.email)
+      ? newest.email
+      : writtenAddress(withoutContact(mail, contact, labels), newest);
   const saved = _customerByEmail(prefill.senderEmail);
   prefill.customerId = saved?.id ?? '';
-  const named = saved?.name || customerName(asker, prefill.senderEmail, labelled);
+  const named = saved?.name || customerName(theirs, prefill.senderEmail, labels);
   prefill.from = named || nameOfDomain(prefill.senderEmail);
   prefill.siteContact = _siteContactStr(contact.name, contact.phone);
-  prefill.phone = contact.phone || phoneIn(text) || phoneIn(asker.signature.join('\n'));
-  prefill.address = siteAddress(asker, text, subjects, labelled);
-  prefill.dueDate = dueDate(text, labelled);
+  prefill.phone = contact.phone || phoneIn(text) || phoneIn(signatures);
+  // Below their name private people have the address of the work, and agencies that of the office.
+  const home = businessDomainOf(newest.email) ? '' : signatures;
+  const sites = sitesIn([...inOrder.map(siteAddress), ...[...subjects, home].map(addressIn)]);
+  prefill.address = sites[0] ?? '';
+  prefill.dueDate = firstSaid(inOrder, (message) => dueDate(message, day));
   // "Vale Plumbing" may want a ceiling patched.
   const work = prefill.from ? text.replaceAll(prefill.from, '') : text;
-  prefill.jobType = jobType(work, labelled, asker.subject || head.subject);
-  prefill.orderNo = orderNumber(`${subjects}\n${text}`, labelled);
-  prefill.notes = orderNotes(prefill.orderNo, details(labelled));
+  prefill.jobType = jobType(work, labels, newest.subject || subject);
+  prefill.orderNo = orderNumber([...subjects, text].join('\n'), labels);
+  prefill.notes = orderNotes(prefill.orderNo, details(labels));
   // A customer who is named stands in their signature, not among the people whom they write of.
   // Neither does a business that writes from its own address.
-  const isKnown = named || (businessDomainOf(asker.email) && readAddress(asker.email));
-  const own = [isKnown ? '' : asker.text, ...asker.signature].join('\n');
-  return _compactWorkOrderPrefill(
-    _applyClientMatch(prefill, withoutContact(own, contact, labelled)),
-  );
+  const isKnown = named || (businessDomainOf(newest.email) && readAddress(newest.email));
+  const own = [isKnown ? '' : text, signatures].join('\n');
+  _applyClientMatch(prefill, withoutContact(own, contact, labels));
+  const isAnswer = thread.isAnswer || ANSWER.test(newest.subject || subject);
+  return {
+    ..._compactWorkOrderPrefill(prefill),
+    answer: isAnswer ? newest.text.replace(/\n+/g, '\n').slice(0, LONGEST_ANSWER) : '',
+    sites,
+  };
 }
 
 /** The mailbox of a role, not the name of anybody. */
 function _isGenericMailbox(name: string): boolean {
   return GENERIC_MAILBOXES.has(name.toLowerCase().replace(/[^a-z]/g, ''));
-}
-
-/** The message of whoever asks for the work: others, the user among them, have only passed it on. */
-function askerOf(messages: readonly ForwardedMessage[]): ForwardedMessage {
-  const others = messages.filter(({ name, email }) => (name || email) && !isOwn(email));
-  return others.find(({ text }) => ASKS.test(text)) ?? others.at(-1) ?? messages[0]!;
-}
-
-/** Also whoever else writes from the business's own domain: its staff, and the form on its website. */
-function isOwn(email: string): boolean {
-  const own = _myOwnEmails();
-  const domain = businessDomainOf(email);
-  return (
-    own.includes(email.toLowerCase()) ||
-    (domain !== '' && own.map(businessDomainOf).includes(domain))
-  );
-}
-
-/** Above a mail that they forward, people have their own name, phone and address. */
-function withoutOwnSignature(message: ForwardedMessage): ForwardedMessage {
-  const marks = [BIZ.name, BIZ.phone, ..._myOwnEmails()].filter(Boolean) as string[];
-  const lines = message.text.split('\n');
-  const start = lines.findIndex((line) => marks.some((mark) => line.includes(mark)));
-  return {
-    ...message,
-    text: (start < 0 ? lines : lines.slice(0, start)).join('\n'),
-    signature: [],
-  };
 }
 
 /** The customer's address where their mail doesn't come with it. */
@@ -174,15 +163,17 @@ function writtenAddress(text: string, { name, signature }: ForwardedMessage): st
 }
 
 function customerName(
-  { name, text, signature }: ForwardedMessage,
+  theirs: readonly ForwardedMessage[],
   email: string,
-  labelled: readonly LabelledValue[],
+  labels: readonly LabelledValue[],
 ): string {
-  const payer = valueOf(labelled, 'customer');
+  const payer = valueOf(labels, 'customer');
   if (payer) return payer.slice(0, LONGEST_NAME);
   const label = firstPart(businessDomainOf(email), '.');
   const isBusiness = label !== '';
-  const ending = text.split('\n').slice(-4);
+  const name = firstSaid(theirs, (message) => message.name);
+  const ending = theirs.flatMap(({ text }) => text.split('\n').slice(-4));
+  const signature = theirs.flatMap((message) => message.signature);
   const said = [...ending, ...signature, name].flatMap((line) => line.split(/\s[|–-]\s/));
   // The agency pays, not whoever writes for it.
   const company =
@@ -196,13 +187,14 @@ function customerName(
     (isBusiness &&
       (JOB_TITLE.test(name) || email.toLowerCase().startsWith(`${name.toLowerCase()}@`)));
   if (name && !isMailbox) return name.slice(0, LONGEST_NAME);
+  // Below it an agency has its own name, and people whatever they like.
   const [first = '', second = ''] = signature.map((line) => firstPart(line, /\s\|\s/).trim());
-  if (isName(second)) return second;
-  if (isName(first)) return first;
+  const signed = [isBusiness ? second : '', first].find((line) => isName(line) && isTitle(line));
+  if (signed) return signed;
   // Forms ask for it, and many sign without a farewell. Portals end with whatever they like.
   const isSigned = !_isGenericMailbox(firstPart(email, '@'));
   const person =
-    NAMED.exec(text)?.[1] ??
+    firstSaid(theirs, ({ text }) => NAMED.exec(text)?.[1] ?? '') ||
     ending.find((line) => isSigned && PERSON.test(line) && !labelledValues(line).length);
   return person?.trim() ?? '';
 }
@@ -225,41 +217,38 @@ function isName(line: string): boolean {
   return (
     line.length > 1 &&
     line.length <= LONGEST_NAME &&
-    !/^[\d+(]|@|\w\.\w|[:!?]|\.$/.test(line) &&
+    !/^[\d+(]|\d{3}|@|\w\.\w|[:!?]|\.$/.test(line) &&
     !JOB_TITLE.test(line)
   );
+}
+
+/** "Wattle & Co Real Estate", and no "Call me any time". */
+function isTitle(line: string): boolean {
+  return line.split(/\s+/).every((word) => WORD_OF_TITLE.test(word));
 }
 
 function valueOf(labelled: readonly LabelledValue[], kind: LabelKind): string {
   return labelled.find((entry) => entry.kind === kind && entry.value)?.value ?? '';
 }
 
-function siteAddress(
-  { email, signature }: ForwardedMessage,
-  text: string,
-  subjects: string,
-  labelled: readonly LabelledValue[],
-): string {
-  for (const { kind, whole } of labelled) {
-    const address = kind === 'address' ? labelledAddress(whole) : '';
-    if (address) return address;
-  }
-  // Below their name private people have the address of the work, and agencies that of the office.
-  const home = businessDomainOf(email) ? '' : signature.join('\n');
-  return addressIn(text, subjects, home);
+function siteAddress({ text, labels }: LabelledMessage): string {
+  const named = labels.filter(({ kind }) => kind === 'address');
+  return firstSaid(named, ({ whole }) => labelledAddress(whole)) || addressIn(text);
 }
 
-function dueDate(text: string, labelled: readonly LabelledValue[]): string {
-  const due = valueOf(labelled, 'due');
+function dueDate({ text, labels }: LabelledMessage, day: string): string {
+  const due = valueOf(labels, 'due');
   if (due) return writtenDate(due) || due.slice(0, LONGEST_DUE);
-  const dates = text
-    .split('\n')
+  return firstSaid(text.split('\n'), (line) => {
+    const date = writtenDate(line);
+    const [before = '', after = ''] = line.split(date, 2);
     // A date alone on its line belongs to a label above it.
-    .filter(
-      (line) => !OTHER_DATE.test(line) && /[a-z]{3}/i.test(line.replace(writtenDate(line), '')),
-    )
-    .map(writtenDate);
-  return dates.find((date) => /\d{4}/.test(date)) ?? '';
+    const isSaid = /\d{4}/.test(date) && /[a-z]{3}/i.test(`${before} ${after}`);
+    // Without a year it may be a street: "12 March Street".
+    const isDay = isSaid || (date !== '' && DAY_FOLLOWS.test(before));
+    // What was before the mail is no time to do it by.
+    return isDay && !OTHER_DATE.test(line) && parseScanDate(date) >= day ? date : '';
+  });
 }
 
 function jobType(text: string, labelled: readonly LabelledValue[], subject: string): string {

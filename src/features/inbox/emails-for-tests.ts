@@ -5,7 +5,7 @@ import type { WorkOrderPrefill } from '#core/work-order';
  * Work orders as they reach a tradesperson's inbox, and what must be read from each. The people,
  * addresses and numbers are made up; the phone numbers are those kept free for that.
  */
-interface EmailSample {
+export interface EmailSample {
   name: string;
   /** Who sent it to the inbox; the user's own address when it was forwarded. */
   sender: string;
@@ -592,6 +592,7 @@ This e-mail was sent from a contact form on Reed Maintenance (https://reedmainte
       senderEmail: 'bron.tate@outlook.com.au',
       address: '71 Gooch Street',
       phone: '0491572549',
+      siteContact: '',
       jobType: 'Replace Deck',
     },
   },

@@ -6,7 +6,8 @@ import { removeKey, storedKeys } from '#data/storage';
 import { _aiProxy, OutOfReach } from '#services/ai';
 import { toast } from '#ui/message-bar';
 import { dismissInbox, fwdOrders, pollInboxEmails } from './forwarded-orders';
-import type { InboxRow } from './inbox-row';
+import { type InboxRow, jobFor } from './inbox-row';
+import { isAnswered } from './mail-cards';
 
 vi.mock('#services/ai', async (original) => ({
   ...(await original<typeof import('#services/ai')>()),
@@ -166,8 +167,8 @@ test('however many PDFs wait, none is read twice', async () => {
   for (let count = 0; count < 70; count += 1) arrive(PDF);
   vi.mocked(_aiProxy).mockResolvedValue({ content: [{ type: 'text', text: '{"due":"5/9/26"}' }] });
   for (let poll = 0; poll < 3; poll += 1) {
-    // Another list of jobs has the orders compared again.
-    hold('jobs', []);
+    // Another list of customers has the orders compared again.
+    hold('custs', []);
     await pollInboxEmails();
     await expect.poll(() => fwdOrders().every(({ pdfState }) => pdfState === 'done')).toBe(true);
   }
@@ -257,29 +258,31 @@ test('a used-up allowance is asked again in the next month, and no work order le
   expect(fwdOrders()[0]).toMatchObject({ pdfState: '', hasPdf: true });
 });
 
-test('only a table without the columns for PDFs turns their reading off', async () => {
+test('an older table is asked for what it has: only one without the columns for PDFs goes without them', async () => {
   arrive(PDF);
-  const asked: boolean[] = [];
-  const refuse = (status: number, code: string) => (query: URLSearchParams) => {
-    const withFiles = query.get('select')?.includes('attachment_mime') ?? false;
-    if (query.get('select')?.includes('body')) asked.push(withFiles);
-    return withFiles ? Response.json({ code }, { status }) : null;
+  const asked: string[] = [];
+  const refuse = (status: number, code: string, column: string) => (query: URLSearchParams) => {
+    const columns = query.get('select') ?? '';
+    if (columns.includes('body')) asked.push(columns.split(',').at(-1)!);
+    return columns.includes(column) ? Response.json({ code }, { status }) : null;
   };
-  table.refuses = refuse(500, 'XX000');
+  table.refuses = refuse(500, 'XX000', 'body');
   await pollInboxEmails();
   expect(fwdOrders()).toEqual([]);
-  table.refuses = refuse(400, '42703');
+  table.refuses = refuse(400, '42703', 'sender_name');
   await pollInboxEmails();
-  expect(fwdOrders()).toHaveLength(1);
-  expect(asked).toEqual([true, true, false]);
+  expect(fwdOrders()).toMatchObject([{ hasPdf: true }]);
+  arrive();
+  table.refuses = refuse(400, '42703', 'attachment_mime');
+  await pollInboxEmails();
+  expect(fwdOrders()).toHaveLength(2);
+  expect(asked).toEqual(['sender_name', 'sender_name', 'mail_parts', 'mail_parts', 'received_at']);
 });
 
 test.each([
   [{ body: 'Please quote for this work order' }, { type: 'work-order' }],
   [{ body: 'How much for a fence?' }, { type: 'quote-request' }],
   [{ body: 'The gate is broken' }, { type: 'work-order' }],
-  [{ body: 'From: ANNA Lund <a@b.example>\nAddress: 5  High St' }, { dup: true }],
-  [{ body: 'From: Anna Lund <a@b.example>\nAddress: 6 High St' }, { dup: false }],
   [
     { sender: 'Me@Example.com', body: 'Hello' },
     { from: 'Me@Example.com', full: { senderEmail: '' } },
@@ -306,8 +309,52 @@ test.each([
     { full: { writer: 'Jo <jo@b.example>' } },
   ],
 ])('%j becomes a card with %j', async (row, card) => {
-  hold('jobs', [{ id: 'j_1', customerName: 'Anna Lund', address: '5 high st' }]);
   arrive(row);
   await pollInboxEmails();
   expect(fwdOrders()[0]).toMatchObject(card);
+});
+
+const BAYSIDE = { sender: 'jo@bayside.example', sender_name: 'Bayside Strata' };
+const QUOTED = 'From: Bayside Strata <jo@bayside.example>\nSubject: Gate\n\nPlease fix the gate';
+
+test.each([
+  ['the same place, however it’s written', 'Fix the gate.\nAddress: 5  High St', 'gate'],
+  ['another place', 'Fix the gate.\nAddress: 6 High St', undefined],
+  ['a place that an answer has put right', `It’s 6 High St.\n\n${QUOTED} at 5 High St`, 'gate'],
+  ['the same order number', 'Order 2214: 7 High St', 'numbered'],
+])('the job for an order of a customer: %s', async (_rule, body, id) => {
+  hold('jobs', [
+    { id: 'other', customerName: 'Anna Lund', address: '5 High St' },
+    { id: 'gate', customerName: 'BAYSIDE Strata', address: '5 high st' },
+    {
+      id: 'numbered',
+      customerName: 'Bayside Strata',
+      address: '8 High St',
+      notes: 'Work Order #2214',
+    },
+  ]);
+  arrive({ ...BAYSIDE, body });
+  await pollInboxEmails();
+  expect(jobFor(fwdOrders()[0]!)?.id).toBe(id);
+});
+
+test('an order that waits knows of the newer mail that answers it', async () => {
+  const order = (number: number, address: string) =>
+    arrive({ ...BAYSIDE, subject: `Order ${number}`, body: `Please fix the gate at ${address}` });
+  order(2214, '5 High St');
+  order(2215, '5 High St');
+  arrive({ ...BAYSIDE, subject: 'Gate', body: 'Please fix the gate' });
+  arrive({ ...BAYSIDE, subject: 'Re: Order 2214', body: 'No need to attend' });
+  arrive({ ...BAYSIDE, subject: 'RE: Gate', body: `It’s the one at 9 High St.\n\n${QUOTED}` });
+  arrive({ sender: 'kim@else.example', subject: 'Re: Order 2215', body: 'Thanks' });
+  await pollInboxEmails();
+  const cards = fwdOrders();
+  expect(cards.map((card) => isAnswered(card, cards))).toEqual([
+    true,
+    false,
+    true,
+    false,
+    false,
+    false,
+  ]);
 });

@@ -4,6 +4,7 @@
  */
 import { guarded } from '#core/guard';
 import { counted, parseObject } from '#core/text';
+import type { Customer } from '#core/types';
 import type { ForwardedOrder } from '#core/work-order';
 import { lists } from '#data/lists';
 import { _isDemoMode } from '#data/mode';
@@ -19,8 +20,12 @@ import { _mapInboxRow, type InboxRow } from './inbox-row';
 import { cardsOf, papersBeside, partsOf } from './mail-cards';
 import { _scanInboxAttachment, keepScansOf } from './order-reading';
 
-const _POLL_COLS_BASE = 'id,sender,subject,body,received_at';
-const _POLL_COLS_FULL = `${_POLL_COLS_BASE},attachment_mime,attachment_name,attachment_count,photo_count,mail_id,mail_parts`;
+/** What each version of the backend's table has added. */
+const COLUMNS = [
+  'id,sender,subject,body,received_at',
+  'attachment_mime,attachment_name,attachment_count,photo_count,mail_id,mail_parts',
+  'sender_name',
+];
 const IDS_AT_ONCE = 1000;
 const TEXTS_AT_ONCE = 50;
 /** The backend's answer to a column that its table doesn't have. */
@@ -29,8 +34,8 @@ const USED_KEY = 'quorvel_fwd_used';
 
 interface Waiting {
   owner: string | null;
-  /** The records that the orders were compared with. */
-  among: readonly unknown[];
+  /** The customers that the orders were compared with. */
+  among: readonly Customer[];
   /** One for each row. */
   orders: readonly ForwardedOrder[];
   rows: readonly InboxRow[];
@@ -39,7 +44,8 @@ interface Waiting {
 }
 
 let waiting: Waiting = { owner: null, among: [], orders: [], rows: [], cards: [] };
-let _pollCols = _POLL_COLS_FULL;
+/** How many of these this backend knows. */
+let versions = COLUMNS.length;
 /** The business whose poll is under way. */
 let polling: string | null = null;
 /** Used or dismissed here, by row: a poll that was under way then still brings them. */
@@ -105,12 +111,10 @@ async function waitingIds(owner: string): Promise<InboxRow['id'][] | null> {
 
 async function rowsWith(owner: string, ids: readonly InboxRow['id'][]): Promise<InboxRow[] | null> {
   const filter = `id=in.(${ids.join(',')})&user_id=eq.${owner}&processed=eq.false`;
-  const answer = await askTable('GET', `${filter}&select=${_pollCols}`);
-  if (answer.ok || _pollCols === _POLL_COLS_BASE || !UNKNOWN_COLUMN.test(answer.text)) {
-    return rowsIn(answer);
-  }
-  // An older backend: the inbox works without its PDFs.
-  _pollCols = _POLL_COLS_BASE;
+  const answer = await askTable('GET', `${filter}&select=${COLUMNS.slice(0, versions).join()}`);
+  if (answer.ok || versions === 1 || !UNKNOWN_COLUMN.test(answer.text)) return rowsIn(answer);
+  // An older backend: the inbox works without what it doesn't tell.
+  versions -= 1;
   return rowsWith(owner, ids);
 }
 
@@ -132,9 +136,8 @@ function takeIn(owner: string, all: readonly InboxRow[]): void {
   if (lost.length) guarded('marks of used orders', () => mark(lost));
 
   keepScansOf(rows.map(({ id }) => String(id)));
-  const among = [lists.custs, lists.jobs];
-  const isSame =
-    waiting.owner === owner && among.every((list, place) => list === waiting.among[place]);
+  const among = lists.custs;
+  const isSame = waiting.owner === owner && waiting.among === among;
   const known = new Map(isSame ? waiting.orders.map((order) => [order.rowId, order]) : []);
   const orders = rows.flatMap((row) => {
     const order = known.get(String(row.id));

@@ -1,10 +1,13 @@
 import { _localDay, fmtShort } from '#core/days';
 import type { InboxLead } from '#core/types';
 import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
+import { viewJob } from '#features/jobs/job-detail';
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { _contactLine } from './client-match';
-import { dismissInbox } from './forwarded-orders';
+import { dismissInbox, fwdOrders } from './forwarded-orders';
+import { jobFor } from './inbox-row';
+import { isAnswered } from './mail-cards';
 import { openInboxView } from './work-order-view';
 
 const PDF_LINES: Record<ForwardedOrder['pdfState'], Paintable> = {
@@ -18,16 +21,29 @@ const PDF_LINES: Record<ForwardedOrder['pdfState'], Paintable> = {
 
 /** A forwarded e-mail: all its texts come from outside and stay texts. */
 export function orderCard(order: ForwardedOrder): TemplateResult {
-  const { id, type, from, full, at, dup, pdfState, notKept } = order;
+  const { id, type, from, full, at, answer, pdfState, notKept } = order;
   const [hue, icon, kind] = looksOf(type);
+  const job = jobFor(order);
   return html`<article class="card edge ${hue} inbox-order">
     <button type="button" class="cover card-title" @click=${() => openInboxView(id)}>
       ${ICO[icon]} ${kind}
     </button>
-    ${orderFacts({ ...full, from, jobType: order.jobType })}
+    ${answer ? html`<blockquote class="as-typed">${answer}</blockquote>` : nothing}
+    ${orderFacts({ ...full, from })}
+    ${
+      isAnswered(order, fwdOrders())
+        ? html`<p class="notice orange">⚠ A newer email answers this one</p>`
+        : nothing
+    }
     ${pdfState ? html`<p class="card-line">${PDF_LINES[pdfState]}</p>` : nothing}
     ${notKept ? html`<p class="card-line">${notKept}</p>` : nothing}
-    ${dup ? html`<p class="notice orange">⚠ A job for this client may already exist</p>` : nothing}
+    ${
+      job
+        ? html`<button type="button" class="notice orange" @click=${() => viewJob(job.id)}>
+            ⚠ A job for this client may already exist
+          </button>`
+        : nothing
+    }
     <p class="card-line">${dayOf(at)} · Forwarded</p>
     <footer>
       <button type="button" class="btn small" @click=${() => dismissInbox(id)}>Dismiss</button>

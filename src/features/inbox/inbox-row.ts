@@ -1,8 +1,15 @@
 /** Makes the Inbox's card of an e-mail that has come in. */
+import { _localDay } from '#core/days';
 import { counted, folded } from '#core/text';
-import type { WorkOrderKind } from '#core/types';
-import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
+import type { Job, WorkOrderKind } from '#core/types';
+import {
+  type ForwardedOrder,
+  orderLineOf,
+  orderNotes,
+  type WorkOrderPrefill,
+} from '#core/work-order';
 import { lists } from '#data/lists';
+import { isSameHouse } from '#features/customers/customer-matching';
 import { extractEmailDetails } from './email-details';
 import { plainSubject } from './forwarded-mail';
 import { _fwdScanGet } from './order-reading';
@@ -13,6 +20,8 @@ import { _woPrefillFromAI } from './scan-answer';
 export interface InboxRow {
   id: string | number;
   sender?: string | null;
+  /** What the sender calls themselves; older mails came without it. */
+  sender_name?: string | null;
   subject?: string | null;
   body?: string | null;
   received_at?: string | null;
@@ -55,20 +64,33 @@ const QT_KEYWORDS = [
 
 export function _mapInboxRow(row: InboxRow): ForwardedOrder {
   const body = (row.body ?? '').trim();
-  const sender = senderOf(row);
+  const subject = plainSubject(row.subject ?? '');
+  const at = row.received_at || new Date().toISOString();
   const pdfName = _inboxAttachment(row);
-  const { prefill, type, pdfState } = readRow(row, body, sender, pdfName !== '');
-  const sourceEmail = body.replace(/\r/g, '').replace(/\n{3,}/g, '\n\n');
-  const full = { ...prefill, sourceEmail, writer: prefill.writer || (row.sender ?? '') };
+  const mail = extractEmailDetails(body, {
+    ...senderOf(row),
+    subject: row.subject ?? '',
+    day: _localDay(at),
+  });
+  const { prefill, type, pdfState } = readRow(row, body, mail, pdfName !== '');
+  const full = {
+    ...prefill,
+    jobType: prefill.jobType || subject,
+    sourceEmail: body.replace(/\r/g, '').replace(/\n{3,}/g, '\n\n'),
+    writer: mail.writer || (row.sender ?? ''),
+  };
+  const sites = [...new Set([full.address, ...mail.sites])].filter(Boolean);
   return {
     id: `fwd_${row.id}`,
     rowId: String(row.id),
     type,
     from: full.from || row.sender || 'Unknown sender',
     address: full.address,
-    jobType: full.jobType || plainSubject(row.subject ?? ''),
-    at: row.received_at || new Date().toISOString(),
-    dup: hasJobAlready(full),
+    jobType: full.jobType,
+    at,
+    subject,
+    answer: mail.answer,
+    sites,
     hasPdf: pdfName !== '',
     pdfState,
     pdfName,
@@ -93,9 +115,11 @@ function notKeptOf(row: InboxRow, hasPdf: boolean): string {
 }
 
 /** Who sent it, unless that was the user: they only forward. */
-function senderOf({ sender }: InboxRow): string {
+function senderOf({ sender, sender_name }: InboxRow): { sender: string; senderName: string } {
   const address = folded(sender);
-  return _myOwnEmails().includes(address) ? '' : address;
+  return _myOwnEmails().includes(address)
+    ? { sender: '', senderName: '' }
+    : { sender: address, senderName: sender_name?.trim() ?? '' };
 }
 
 /** The name of the PDF that came with it; '' without one. */
@@ -111,19 +135,18 @@ interface Reading {
   pdfState: ForwardedOrder['pdfState'];
 }
 
-function readRow(row: InboxRow, body: string, sender: string, hasPdf: boolean): Reading {
+function readRow(row: InboxRow, body: string, mail: WorkOrderPrefill, hasPdf: boolean): Reading {
   const entry = hasPdf ? _fwdScanGet(String(row.id)) : null;
-  const prefill = extractEmailDetails(body, { sender, subject: row.subject ?? '' });
   if (entry?.state === 'done') {
     // The PDF is the order. The mail's text only helps to tell whose it is.
-    const asker = sender || prefill.senderEmail;
+    const prefill = _woPrefillFromAI(entry.r, body, mail.senderEmail);
     return {
-      prefill: { ..._woPrefillFromAI(entry.r, body, asker), writer: prefill.writer },
+      prefill: { ...prefill, from: prefill.from || mail.from },
       type: entry.r.is_quote ? 'quote-request' : 'work-order',
       pdfState: 'done',
     };
   }
-  return { prefill, type: kindOf(body), pdfState: hasPdf ? stateOf(entry?.state) : '' };
+  return { prefill: mail, type: kindOf(body), pdfState: hasPdf ? stateOf(entry?.state) : '' };
 }
 
 function stateOf(state: string | undefined): ForwardedOrder['pdfState'] {
@@ -138,16 +161,22 @@ function kindOf(body: string): WorkOrderKind {
   return !WO_KEYWORDS.some(holds) && QT_KEYWORDS.some(holds) ? 'quote-request' : 'work-order';
 }
 
-function hasJobAlready({ from, address }: WorkOrderPrefill): boolean {
-  const name = folded(from);
-  const site = onOneLine(address);
-  return lists.jobs.some((job) => {
-    if (!name || folded(job.customerName) !== name) return false;
-    const other = onOneLine(job.address);
-    return !site || !other || other === site;
-  });
+/** The job that there already is for an order, also where only an older message in the mail says so. */
+export function jobFor({ full, sites }: ForwardedOrder): Job | undefined {
+  const name = folded(full.from);
+  const places = sites.map(onOneLine);
+  const theirs = lists.jobs.filter(
+    ({ customerName, custEmail }) =>
+      (name && folded(customerName) === name) || isSameHouse(custEmail, full.senderEmail),
+  );
+  const isThere = ({ address }: Job) => places.includes(onOneLine(address));
+  return (
+    theirs.find((job) => full.orderNo && orderLineOf(job) === orderNotes(full.orderNo, '')) ??
+    theirs.find(isThere) ??
+    theirs.find(({ address }) => !places.length || !address)
+  );
 }
 
-function onOneLine(address: string | undefined): string {
+export function onOneLine(address: string | undefined): string {
   return folded(address).replace(/\s+/g, ' ');
 }

@@ -1,6 +1,9 @@
 /** A mail may bring several orders, each in a PDF of its own, and papers that are none. */
 import { grouped } from '#core/records';
+import { _digitsOnly, folded } from '#core/text';
 import type { ForwardedOrder } from '#core/work-order';
+import { isSameHouse } from '#features/customers/customer-matching';
+import { onOneLine } from './inbox-row';
 
 /**
  * What the Inbox shows of the orders that wait: a PDF without work in it adds nothing. As long as none
@@ -28,6 +31,30 @@ export function papersBeside(orders: readonly ForwardedOrder[]): ForwardedOrder[
 /** What goes with a card: the whole mail, if it stands for that. */
 export function partsOf(card: ForwardedOrder, orders: readonly ForwardedOrder[]): ForwardedOrder[] {
   return isKnown(card) ? [card] : orders.filter(({ mailId }) => mailId === card.mailId);
+}
+
+/** Whether a later mail answers this order: it may be off, or somewhere else. */
+export function isAnswered(order: ForwardedOrder, cards: readonly ForwardedOrder[]): boolean {
+  return cards
+    .slice(cards.indexOf(order) + 1)
+    .some(
+      (later) => later.answer !== '' && later.mailId !== order.mailId && isSameOrder(order, later),
+    );
+}
+
+/** By the first thing that both mails tell: the order's number, where the work is, the subject. */
+function isSameOrder(one: ForwardedOrder, other: ForwardedOrder): boolean {
+  const isTheirs =
+    folded(one.from) === folded(other.from) ||
+    isSameHouse(one.full.senderEmail, other.full.senderEmail);
+  if (!isTheirs) return false;
+  const marks = ({ full, sites, subject }: ForwardedOrder) =>
+    [[_digitsOnly(full.orderNo)], sites.map(onOneLine), [folded(subject)]].map((said) =>
+      said.filter(Boolean),
+    );
+  const others = marks(other);
+  const place = marks(one).findIndex((said, at) => said.length > 0 && others[at]!.length > 0);
+  return marks(one)[place]?.some((said) => others[place]!.includes(said)) ?? false;
 }
 
 function mailsOf(orders: readonly ForwardedOrder[]): ForwardedOrder[][] {

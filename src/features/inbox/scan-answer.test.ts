@@ -50,6 +50,18 @@ test('the tenant who passes the agency’s order on isn’t the customer, whoeve
   expect(read(null)).toMatchObject({ customerId: 'c_3', from: 'Elif Demir' });
 });
 
+test('whom an agency’s order names as the customer and as the tenant is the tenant', () => {
+  hold('custs', [
+    { id: 'c_2', name: 'Lund Realty', email: 'desk@lund.example' },
+    { id: 'c_3', name: 'Elif Demir', email: 'elif.d@gmail.com' },
+  ]);
+  const answer = { customer: 'Elif Demir', tenant: 'Ms Elif Demir', phone: '0491 570 158' };
+  const read = (sender: string) => _woPrefillFromAI(answer, 'For Elif Demir', sender);
+  expect(read('jo@lund.example')).toMatchObject({ customerId: 'c_2', from: 'Lund Realty' });
+  expect(read('jo@else.example')).toMatchObject({ customerId: '', from: '' });
+  expect(read('elif.d@gmail.com')).toMatchObject({ customerId: 'c_3', from: 'Elif Demir' });
+});
+
 test.each<[string, object | string]>([
   ['Here: ```json\n{"work":"Fix\\ntap"}\n``` done', { answer: { work: 'Fix\ntap' } }],
   ['{"work":"Fix tap"} {"work":"Hang door"}', 'Could not read this document'],

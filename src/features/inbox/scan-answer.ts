@@ -1,6 +1,8 @@
 /** Has the AI read a work order, whichever way it came in, and makes a prefill of what it answers. */
 import { parseObject } from '#core/text';
 import { orderNotes, type WorkOrderAnswer, type WorkOrderPrefill } from '#core/work-order';
+import { _clientNameCore, businessDomainOf } from '#features/customers/customer-matching';
+import { holdsWords } from '#features/customers/prefill-matching';
 import { _aiProxy, type AiBlock, QUICK_MODEL, textOf } from '#services/ai';
 import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
 import { _compactWorkOrderPrefill } from './scan-title';
@@ -55,11 +57,14 @@ export function _woPrefillFromAI(
   const said = (key: Exclude<keyof WorkOrderAnswer, 'not_job' | 'is_quote'>) =>
     String(answer[key] ?? '').trim();
   const orderNo = said('order_no');
-  const customer = said('customer');
-  const contact = {
-    name: said('tenant') || said('contact'),
-    phone: said('tenant_phone') || said('phone'),
-  };
+  const tenant = said('tenant');
+  const isFromBusiness = businessDomainOf(senderEmail) !== '';
+  // The agency that sends an order pays for it, also where the AI takes its tenant for the customer.
+  const customer = isFromBusiness && isSamePerson(tenant, said('customer')) ? '' : said('customer');
+  const name = tenant || said('contact');
+  // Where no business is named and nobody is on site it's the customer's own number.
+  const isOnSite = name || customer || isFromBusiness;
+  const contact = { name, phone: said('tenant_phone') || (isOnSite ? said('phone') : '') };
   const prefill = _compactWorkOrderPrefill({
     ...emptyPrefill(),
     from: customer,
@@ -76,4 +81,10 @@ export function _woPrefillFromAI(
   // The document's own customer counts: the mail around it names others, too.
   const text = customer ? '' : `${sourceText}\n${prefill.notes}`;
   return _applyClientMatch(prefill, withoutContact(text, contact));
+}
+
+/** "Ms Chloe Baxter" is Chloe Baxter. */
+function isSamePerson(one: string, other: string): boolean {
+  const [name, longer] = [one, other].map(_clientNameCore).toSorted((a, b) => a.length - b.length);
+  return name !== '' && holdsWords(longer!, name!);
 }

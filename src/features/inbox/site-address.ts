@@ -1,5 +1,5 @@
 /** Finds where the work is, in text that somebody wrote for people. */
-import { capitalised } from '#core/text';
+import { capitalised, folded } from '#core/text';
 import { ADDRESS } from './forwarded-mail';
 
 const SHORT_TYPES = 'st|rd|ave|dr|cres|ct|crt|pl|ln|tce|pde|hwy|cct|blvd|esp|cl|gr';
@@ -31,8 +31,20 @@ const CAPITALS = new RegExp(
   'u',
 );
 const AFTER_CUE = new RegExp(
-  String.raw`(?:\b(?:at|from|address|property|location):?\s+|^)(${STREET})`,
+  String.raw`(?:\b(?:at|from|address|property|location|be(?=\s+\d+/)):?\s+|^)(${STREET})`,
   'imu',
+);
+
+/** "9/220 Days Road": the name of the street, and all that follows it. */
+const STREET_AND_SUBURB = new RegExp(
+  String.raw`^(?<street>.*?\d[a-z]?\s+(?<name>(?:${LETTER}+\s+){1,3})(?:${SHORT_TYPES}|${LONG_TYPES})\b\.?)(?<suburb>.*)$`,
+  'iu',
+);
+
+/** "It's not 14/220 Days Road", "the keys are at our office, 220 Queens Parade". */
+const ELSEWHERE = new RegExp(
+  String.raw`\b(?:(?:not|instead of|rather than)\s+(?:at\s+|for\s+)?|keys?\b[^.\d]{0,40}\boffice\b[^.\d]{0,12})${STREET}`,
+  'giu',
 );
 
 const LONGEST = 120;
@@ -63,13 +75,42 @@ export function labelledAddress(whole: string): string {
   return /\d/.test(address) && !isElsewhere ? tidy(address) : '';
 }
 
-/** The first of these texts that has one, a whole one before one without its postcode. */
-export function addressIn(...texts: readonly string[]): string {
-  const first = (find: (text: string) => string | undefined) => texts.map(find).find(Boolean);
+/**
+ * The different ones of these addresses, in their order. One without its suburb takes that of another
+ * in the same street: "It's 9/220 Days Road", writes the agency that has given the whole one before.
+ */
+export function sitesIn(addresses: readonly string[]): string[] {
+  const all = addresses.filter(Boolean).map(inParts);
+  const whole = all.map((site) => {
+    const fuller = all.find(
+      ({ name, suburb }) =>
+        name === site.name &&
+        suburb.length > site.suburb.length &&
+        lettersOf(suburb).startsWith(lettersOf(site.suburb)),
+    );
+    return `${site.street}${(fuller ?? site).suburb}`;
+  });
+  return [...new Set(whole)];
+}
+
+function inParts(address: string): { street: string; name: string; suburb: string } {
+  const {
+    street = address,
+    name = '',
+    suburb = '',
+  } = STREET_AND_SUBURB.exec(address)?.groups ?? {};
+  return { street, name: folded(name), suburb };
+}
+
+function lettersOf(text: string): string {
+  return folded(text).replace(/[^\p{L}\d]/gu, '');
+}
+
+/** The first one in a text, a whole one before one without its postcode. */
+export function addressIn(written: string): string {
+  const text = written.replace(ELSEWHERE, '');
   const found =
-    first((text) => WITH_POSTCODE.exec(text)?.[0]) ??
-    first((text) => CAPITALS.exec(text)?.[0] ?? AFTER_CUE.exec(text)?.[1]) ??
-    '';
+    WITH_POSTCODE.exec(text)?.[0] ?? CAPITALS.exec(text)?.[0] ?? AFTER_CUE.exec(text)?.[1] ?? '';
   return tidy(found.replace(/,?\s*\n\s*/g, ', '));
 }
 

@@ -2,7 +2,8 @@
 import { _digitsOnly, _normPhoneDigits, firstPart, PHONE_NUMBER } from '#core/text';
 import { BIZ } from '#data/business';
 import { _clientNameCore, businessDomainOf } from '#features/customers/customer-matching';
-import { ADDRESS, type ForwardedMessage } from './forwarded-mail';
+import { ADDRESS, firstSaid, type ForwardedMessage, LINE_BREAK } from './forwarded-mail';
+import { isOwn, type LabelledMessage } from './mail-thread';
 import type { LabelledValue } from './order-labels';
 
 interface SiteContact {
@@ -17,15 +18,42 @@ const ABOUT_SITE =
   /\b(?:tenants?|residents?|occup(?:ants?|iers?)|(?:arrange|arranging|for|gain|organise) access)\b/i;
 /** "Contact Number: …" is a label. */
 const RING_THEM = /\b(?:[Rr]ing|[Cc]all|[Pp]hone|[Tt]ext|[Cc]ontact)\s+(?!\p{L}+\s*:)\p{Lu}\p{Ll}/u;
+const THEIR_NUMBER = /\b(?:her|his|their|new) (?:new |correct )?(?:number|phone|mobile)\b/i;
 /** Some of them read like a phone number. */
 const OTHER_NUMBERS = /\b(?:abn|acn|bsb|fax|f:)\b[^\n\d]{0,12}[\d ()+]+/gi;
 
+/** `messages` begin with the customer's newest, `passedOn` is what others had written to them. */
 export function siteContact(
-  labelled: readonly LabelledValue[],
-  asker: ForwardedMessage,
+  messages: readonly LabelledMessage[],
   passedOn: readonly ForwardedMessage[],
 ): SiteContact {
-  return labelledContact(labelled) ?? writerOnSite(asker, passedOn) ?? { name: '', phone: '' };
+  const { email } = messages[0]!;
+  // The form on the user's own website writes for others.
+  const isBusiness = businessDomainOf(email) !== '' && !isOwn(email);
+  const labelled = messages.map(({ labels }) => labelledContact(labels));
+  const place = labelled.findIndex(Boolean);
+  const found = labelled[place] ?? (isBusiness ? writerOnSite(passedOn) : null);
+  const name = found?.name || firstSaid(labelled, (contact) => contact?.name ?? '');
+  // The number may have changed since, and nobody writes a label above it then.
+  const newer = place < 0 ? messages : messages.slice(0, place);
+  const said = firstSaid(newer, ({ text }) => phoneOnSite(text, name)) || found?.phone;
+  // What an agency's text gives is for the work: its own number stands below its name. What is older
+  // than the name is somebody else's.
+  const about = isBusiness ? messages.slice(0, place < 0 ? undefined : place + 1) : [];
+  return { name, phone: said || firstSaid(about, ({ text }) => phoneIn(text)) };
+}
+
+/** The number of whoever opens the door, where a text speaks of them. */
+function phoneOnSite(text: string, name: string): string {
+  const names = _clientNameCore(name).split(' ');
+  const isOfThem = (sentence: string) =>
+    ABOUT_SITE.test(sentence) ||
+    THEIR_NUMBER.test(sentence) ||
+    (!name && RING_THEM.test(sentence)) ||
+    _clientNameCore(sentence)
+      .split(' ')
+      .some((word) => word.length > 2 && names.includes(word));
+  return firstSaid(sentencesOf(text).filter(isOfThem), phoneIn);
 }
 
 function labelledContact(labelled: readonly LabelledValue[]): SiteContact | null {
@@ -54,12 +82,9 @@ function isNumberOnly({ kind, value }: LabelledValue): boolean {
 }
 
 /** Whoever lives there has written to the agency, and that has passed it on. */
-function writerOnSite(
-  asker: ForwardedMessage,
-  passedOn: readonly ForwardedMessage[],
-): SiteContact | null {
+function writerOnSite(passedOn: readonly ForwardedMessage[]): SiteContact | null {
   const writer = passedOn.find(({ name, email }) => name && email && !businessDomainOf(email));
-  if (!writer || !businessDomainOf(asker.email)) return null;
+  if (!writer) return null;
   return { name: writer.name, phone: phoneIn([writer.text, ...writer.signature].join('\n')) };
 }
 
@@ -102,7 +127,7 @@ export function withoutContact(
 
 /** Also those that a mail program has broken over two lines. */
 function sentencesOf(text: string): string[] {
-  return text.replace(/(?<=[^\n]{50}[^\n.!?])\n(?=\S)/g, ' ').split(/(?<=[.!?])\s+|\n/);
+  return text.replace(new RegExp(LINE_BREAK, 'g'), ' ').split(/(?<=[.!?])\s+|\n/);
 }
 
 /** Also the address below the tenant's name and number. */

@@ -83,7 +83,7 @@ function jobPrefill(prefill: Readonly<WorkOrderPrefill>): JobPrefill {
 
 /** The tenant's number stands with their name. As the customer's they'd get the agency's invoices. */
 function isOnSite({ siteContact, phone }: Readonly<WorkOrderPrefill>): boolean {
-  return siteContact !== phone && _contactLine(siteContact, phone) === siteContact;
+  return _contactLine(siteContact, phone) === siteContact;
 }
 
 function whoAndWhere(prefill: Readonly<WorkOrderPrefill>) {

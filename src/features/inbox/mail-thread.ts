@@ -1,0 +1,83 @@
+/** Who wrote which message of a mail, and whose word counts first. */
+import { BIZ } from '#data/business';
+import { businessDomainOf, isSameHouse } from '#features/customers/customer-matching';
+import { type ForwardedMessage, readMessages, type Writer } from './forwarded-mail';
+import { type LabelledValue, labelledValues } from './order-labels';
+import { _myOwnEmails } from './own-emails';
+
+/** A message with its labelled parts. */
+export interface LabelledMessage extends ForwardedMessage {
+  labels: readonly LabelledValue[];
+}
+
+interface MailThread {
+  /**
+   * What the customer wrote, the newest first, then what others had written to them, then the notes of
+   * whoever forwarded it. Each rule takes the first of them that says anything.
+   */
+  inOrder: readonly LabelledMessage[];
+  theirs: readonly ForwardedMessage[];
+  newest: ForwardedMessage;
+  passedOn: readonly ForwardedMessage[];
+  subjects: readonly string[];
+  /** They write about what they, or the user, had written before. */
+  isAnswer: boolean;
+}
+
+const ASKS = /\b(?:please|can you|could|would|need|quote|price|attend|how much|work order)\b/i;
+
+export function readThread(mail: string, sender: Writer): MailThread {
+  const messages = readMessages(mail, sender);
+  const asker = askerOf(messages);
+  const theirs = messages.filter((message) => message === asker || isSameWriter(message, asker));
+  const newest = theirs[0]!;
+  const older = messages.slice(messages.indexOf(newest) + 1);
+  const passedOn = older.filter((message) => !theirs.includes(message) && !isOwn(message.email));
+  const notes = messages.filter((each) => !theirs.includes(each) && !passedOn.includes(each));
+  return {
+    inOrder: [...theirs, ...passedOn, ...notes.map(withoutOwnSignature)].map((message) => ({
+      ...message,
+      labels: labelledValues(message.text),
+    })),
+    theirs,
+    newest,
+    passedOn,
+    subjects: messages.map(({ subject }) => subject),
+    isAnswer: older.some((message) => theirs.includes(message) || isOwn(message.email)),
+  };
+}
+
+/** The message of whoever asks for the work: others, the user among them, have only passed it on. */
+function askerOf(messages: readonly ForwardedMessage[]): ForwardedMessage {
+  const others = messages.filter(({ name, email }) => (name || email) && !isOwn(email));
+  return others.find(({ text }) => ASKS.test(text)) ?? others.at(-1) ?? messages[0]!;
+}
+
+/** Also a colleague: the agency is the customer, whoever writes for it. */
+function isSameWriter(one: ForwardedMessage, other: ForwardedMessage): boolean {
+  return one.email && other.email
+    ? isSameHouse(one.email, other.email)
+    : one.name !== '' && one.name === other.name;
+}
+
+/** Also whoever else writes from the business's own domain: its staff, and the form on its website. */
+export function isOwn(email: string): boolean {
+  const own = _myOwnEmails();
+  const domain = businessDomainOf(email);
+  return (
+    own.includes(email.toLowerCase()) ||
+    (domain !== '' && own.map(businessDomainOf).includes(domain))
+  );
+}
+
+/** Above a mail that they forward, people have their own name, phone and address. */
+function withoutOwnSignature(message: ForwardedMessage): ForwardedMessage {
+  const marks = [BIZ.name, BIZ.phone, ..._myOwnEmails()].filter(Boolean) as string[];
+  const lines = message.text.split('\n');
+  const start = lines.findIndex((line) => marks.some((mark) => line.includes(mark)));
+  return {
+    ...message,
+    text: (start < 0 ? lines : lines.slice(0, start)).join('\n'),
+    signature: [],
+  };
+}
