@@ -13,6 +13,8 @@ export interface SpokenMicrophone {
   flags: string[];
   /** Taps the mic, or another screen's, and says a recording, by the name of its file. */
   say(page: Page, recording: string, button?: string): Promise<void>;
+  /** The same with a radio on, which goes on after the last word. */
+  sayOverRadio(page: Page, recording: string): Promise<void>;
   /** Taps it and speaks on and on: what must happen during a take has all the time it needs. */
   talk(page: Page, button?: string): Promise<void>;
   remove(): void;
@@ -35,6 +37,20 @@ function endlessSpeech(): Buffer {
   return Buffer.concat([header, ...Array.from({ length: REPEATS }, () => speech)]);
 }
 
+const RADIO_LOUDNESS = 0.2;
+
+/** Somebody who says a recording, and others who talk behind them all the time. */
+function speechOverRadio(recording: string): Buffer {
+  const radio = endlessSpeech();
+  const speech = readFileSync(recordingFile(recording));
+  for (let at = WAV_HEADER_BYTES; at + 2 <= radio.length; at += 2) {
+    const said = at + 2 <= speech.length ? speech.readInt16LE(at) : 0;
+    const mixed = said + radio.readInt16LE(at) * RADIO_LOUDNESS;
+    radio.writeInt16LE(Math.max(-32_768, Math.min(32_767, Math.round(mixed))), at);
+  }
+  return radio;
+}
+
 function recordingFile(name: string): string {
   return fileURLToPath(new URL(`recordings/${name}.wav`, import.meta.url));
 }
@@ -53,6 +69,10 @@ export function spokenMicrophone(): SpokenMicrophone {
       // Every capture reads the file anew, from its beginning.
       copyFileSync(recordingFile(recording), file);
       await page.click(button);
+    },
+    async sayOverRadio(page, recording) {
+      writeFileSync(file, speechOverRadio(recording));
+      await page.click('#voice-mic-btn');
     },
     async talk(page, button = '#voice-mic-btn') {
       writeFileSync(file, endlessSpeech());

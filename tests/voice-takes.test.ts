@@ -50,6 +50,12 @@ test('what is said becomes text, and the microphone closes by itself', async () 
   await expect.poll(() => page.isEnabled('#voice-mic-btn')).toBe(true);
 });
 
+test('with a radio on, a take ends by itself, too', async () => {
+  await handOverText(app, 'What’s on tomorrow');
+  await microphone.sayOverRadio(page, 'book-job');
+  await page.waitForSelector('#voice-transcript:has-text("What’s on tomorrow")');
+});
+
 test('a tap ends a take at once; one without a word is dropped', async () => {
   await microphone.talk(page);
   await status('heard you ✓');

@@ -7,7 +7,9 @@ import { addDays, todayStr } from '#core/days';
 
 type Fields = Record<string, unknown> | null;
 
-const UTTERANCES: Record<string, () => [intent: string, fields: Fields, unsure?: string[]]> = {
+type Answer = [intent: string, fields: Fields, unsure?: string[], more?: true];
+
+const UTTERANCES: Record<string, () => Answer> = {
   // Jobs
   'book Sarah Mitchell in for a blocked drain tomorrow at nine': () => [
     'create_job',
@@ -47,6 +49,12 @@ const UTTERANCES: Record<string, () => [intent: string, fields: Fields, unsure?:
     { customerName: 'Priya', jobType: 'Lawn mow', date: day(1), time: '08:00', recurring: '14' },
   ],
   'Mary Walsh’s job is done': () => ['mark_job_done', { customerName: 'Mary Walsh' }],
+  'mark Mary Walsh’s job done and remind me to order tiles': () => [
+    'mark_job_done',
+    { customerName: 'Mary Walsh' },
+    [],
+    true,
+  ],
   'push Mary Walsh’s job to Friday at half seven': () => [
     'reschedule_job',
     { customerName: 'Mary Walsh', newDate: 'friday', newTime: '07:30' },
@@ -134,6 +142,10 @@ const UTTERANCES: Record<string, () => [intent: string, fields: Fields, unsure?:
     'send_email',
     { customerName: 'Mary Walsh', body: 'I’ll be there at nine and the gate has to be open' },
   ],
+  'email Mary Walsh that I’ll be there on Tuesday, no, Wednesday': () => [
+    'send_email',
+    { customerName: 'Mary Walsh', body: 'I’ll be there on Wednesday' },
+  ],
   'email Joanne that the tiles are in': () => [
     'send_email',
     { customerName: 'Joanne', body: 'the tiles are in' },
@@ -151,11 +163,11 @@ export function readUtterance(request: object): string | undefined {
     /The tradie just spoke.*?\\n\\n\\"(.*?)\\"/.exec(JSON.stringify(request)) ?? [];
   const text = BY_WORDS.get(wordsOf(spoken ?? ''));
   if (!text) return undefined;
-  const [intent, fields, unsure = []] = UTTERANCES[text]!();
+  const [intent, fields, unsure = [], more] = UTTERANCES[text]!();
   const confidence = Object.fromEntries(
     Object.keys(fields ?? {}).map((field) => [field, unsure.includes(field) ? 'low' : 'high']),
   );
-  return JSON.stringify({ intent, fields, confidence });
+  return JSON.stringify({ intent, fields, confidence, more });
 }
 
 function wordsOf(text: string): string {

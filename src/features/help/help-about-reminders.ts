@@ -100,7 +100,7 @@ export const ABOUT_REMINDERS = [
       ],
       roles: LOGINS,
       answer:
-        'Book jobs, write quotes and invoices, record payments, get directions, log trips and more. Tap the microphone at the top and say it your way. “How do I use voice?” on that screen lists examples.',
+        'Book jobs, write quotes and invoices, record payments, get directions, log trips and more. Tap the microphone at the top and say it your way, one thing at a time. “How do I use voice?” on that screen lists examples.',
     },
     {
       id: 'VOI-002',

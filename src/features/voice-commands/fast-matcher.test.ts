@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { VoiceFields, VoiceIntentName } from '#features/voice/voice-intent';
 import { _vFastIntent } from './fast-matcher';
 import { _vfNorm } from './fast-words';
+import { meantBy } from './voice-mix-ups';
 
 /** Only what was said: the matcher leaves the rest null. */
 function read(transcript: string): [VoiceIntentName, VoiceFields] | null {
@@ -64,6 +65,8 @@ test.each<[string, VoiceIntentName, VoiceFields]>([
   ['invoice the 14pm job', 'invoice_job', {}],
 ])('reads “%s” on the device', (transcript, intent, fields) => {
   expect(read(transcript)).toEqual([intent, fields]);
+  // It's what the AI's answer would have come to.
+  expect(meantBy(intent, fields, transcript).intent).toBe(intent);
 });
 
 test.each([

@@ -77,6 +77,13 @@ test.each([
   expect(lists.docs[0]!.payments).toBeUndefined();
 });
 
+test('who has paid more than is owing is told what becomes of the rest', async () => {
+  await run(_voiceRecordPayment({ customerName: 'Mary', amount: 1350 }, 'paid'));
+  const rest = 'The other $1,050 isn’t recorded.';
+  expect(lastWords()).toContain(`That marks it paid in full. ${rest}`);
+  expect(shown()).toContain(rest);
+});
+
 test.each([
   ['paid', 450],
   ['void', 0],
@@ -226,6 +233,19 @@ test.each<[string, Partial<Job>, object, Partial<Job>, string]>([
   expect(lastWords()).toBe(words);
 });
 
+test('a job goes where it was read back, whoever has moved it meanwhile', async () => {
+  await run(_voiceReschedule({ newTime: '14:00' }, 'move it to two'));
+  expect(lastWords()).toContain('to today at 2:00pm');
+  change('jobs', JOB.id, { date: '2026-12-28', time: '09:00' });
+  tap('Move it');
+  expect(lists.jobs[0]).toMatchObject({ date: '2026-12-25', time: '14:00' });
+
+  await run(_voiceReschedule({ newDate: 'tomorrow' }, 'move it to tomorrow'));
+  change('jobs', JOB.id, { time: '09:00' });
+  tap('Move it');
+  expect(lists.jobs[0]).toMatchObject({ date: '2026-12-26', time: '14:00' });
+});
+
 test('one visit of a series moves alone, and that is said', async () => {
   hold('jobs', [{ ...JOB, seriesId: 's', seriesFreq: '7', seriesStart: '2026-12-18' }]);
   await run(_voiceReschedule({ newDate: 'tomorrow' }, 'move it'));
@@ -241,6 +261,6 @@ test.each([
   { newDate: 'next friday', newTime: '10:00' },
 ])('nothing is moved to %j', async (place) => {
   await run(_voiceReschedule(place, 'move it'));
-  expect(lastWords()).toBe('When should I move it to?');
+  expect(lastWords()).toBe('Say it again with the day or the time.');
   expect(shown()).toContain('I did not catch the new day or time.');
 });

@@ -7,6 +7,7 @@ import { _voiceRenderConfirmCard } from './voice-confirm-card';
 import { _voiceConfirmRound } from './voice-confirmation';
 import { _voiceDocHasUnpricedCrew, isDoc } from './voice-doc-checks';
 import { _voiceSlotNext } from './voice-slot-words';
+import { asksForOtherHour } from './voice-taken-hour';
 
 /** What a pending record is confirmed with, and the buttons of its card. */
 
@@ -35,16 +36,16 @@ export function canFindAnother(): boolean {
 }
 
 export async function voiceReadAgain(): Promise<void> {
-  if (voice._voiceState === 'confirming' && !voice._voiceConfirmBusy) {
-    await _voiceConfirmRound(true);
-  }
+  if (voice._voiceState !== 'confirming') return;
+  _voiceEndRound();
+  await _voiceConfirmRound(true);
 }
 
 /** Commits what was confirmed; null when something else has the last word. */
 export function commitPending(): Committed | null {
   voice._voiceToken = null;
   voice._voiceState = 'idle';
-  return _voiceCommitJob();
+  return asksForOtherHour() ? null : _voiceCommitJob();
 }
 
 /** "Save", "Send Now" or "Mark Done". */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
+import { hold } from '#data/lists';
 import { _voiceListenMatch } from '#features/voice/voice-listening';
 import { _voiceShowResult } from '#features/voice/voice-panel';
 import type { PendingKind, SendDecision } from '#features/voice/voice-pending';
@@ -166,6 +167,66 @@ test('a tap while it listens decides once, whatever is still heard', async () =>
     expect(commits).toHaveLength(tap === voiceConfirmSave ? 1 : 0);
     expect(voice._voiceState).toBe('idle');
   }
+});
+
+test('it’s read again while it listens, and only the answer to that counts', async () => {
+  const listening: ((heard: string) => void)[] = [];
+  vi.mocked(_voiceListenMatch).mockImplementation(
+    (_, judge) =>
+      new Promise((resolve) => {
+        listening.push((heard) => resolve({ verdict: judge(heard) || null, heard }));
+      }),
+  );
+  await confirm('job', null);
+  void voiceReadAgain();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(spoken).toEqual([spoken[0], spoken[0]]);
+  listening[0]!('yes');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(commits).toEqual([]);
+  listening[1]!('yes');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(commits).toHaveLength(1);
+});
+
+test.each<[PendingKind, Job | Doc, object]>([
+  ['job', JOB, { date: '2026-12-24', time: '07:00' }],
+  [
+    'doc',
+    { ...QUOTE, visitDate: '2026-12-24', visitTime: '10:00' },
+    { visitDate: '2026-12-24', visitTime: '07:00' },
+  ],
+])('a %s isn’t saved onto an hour that was taken meanwhile', async (kind, record, other) => {
+  hold('jobs', []);
+  voice._voicePendingKind = kind;
+  voice._voicePendingJob = record;
+  _voiceConfirmStart();
+  await vi.advanceTimersByTimeAsync(0);
+  hold('jobs', [{ ...JOB, id: 'new', customerName: 'Steven' }]);
+  // A double tap is one.
+  voiceConfirmSave();
+  voiceConfirmSave();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(commits).toEqual([]);
+  expect(spoken.join(' ')).toContain('10 a m is already taken by Steven, so I found the next');
+  expect(voice._voicePendingJob).toMatchObject(other);
+  voiceConfirmSave();
+  expect(commits).toHaveLength(1);
+});
+
+test('a job that found no opening anywhere is saved where it was agreed', async () => {
+  hold('jobs', [{ ...JOB, id: 'other' }]);
+  voice._voiceSlotCtx = {
+    kind: 'job',
+    list: [],
+    idx: 0,
+    clashName: '',
+    wantedTime: '',
+    widened: true,
+    wantedDayName: '',
+  };
+  await confirm('job', null, 'yes');
+  expect(commits).toHaveLength(1);
 });
 
 test('the answer to a closed screen is nobody’s', async () => {

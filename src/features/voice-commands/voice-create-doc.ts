@@ -9,6 +9,7 @@ import { _vlogSet } from '#features/voice/voice-log';
 import { _voiceSetStatus } from '#features/voice/voice-panel';
 import type { SendDecision } from '#features/voice/voice-pending';
 import { sameTake, voice } from '#features/voice/voice-session';
+import { _voiceSpeak } from '#features/voice/voice-speech';
 import { html } from '#ui/paint';
 import { _voiceConfirmStart } from './voice-confirmation';
 import { doubts } from './voice-create-job';
@@ -20,6 +21,7 @@ import { _voiceDurationLabel } from './voice-job-lengths';
 import { _voiceLines } from './voice-lines';
 import { _voiceMatchClient } from './voice-names';
 import { leaveVoice } from './voice-outcome';
+import { currentSlot } from './voice-slot-words';
 import { _voiceSlotPlaceVisit } from './voice-slots';
 import { dayOf, timeOf } from './voice-times';
 
@@ -55,7 +57,7 @@ export async function _voiceCreateDoc(
 
   const doc = await _voiceSlotPlaceVisit(heard, fields, checks);
   if (!isOn()) return;
-  if (doc.visitDate && !voice._voiceSlotCtx) {
+  if (doc.visitDate && !currentSlot()) {
     const at = doc.visitTime && ` at ${doc.visitTime}`;
     checks.push(`site visit booked ${fmtDate(doc.visitDate)}${at}`);
   }
@@ -114,6 +116,7 @@ function sendDecision(doc: Doc, asksToSend: boolean, checks: string[]): SendDeci
 function offerEditor(type: DocType, f: VoiceFields, transcript: string): void {
   voice._voiceLastDocAttempt = { type, f, transcript };
   _voiceSetStatus('Nothing to bill heard');
+  void _voiceSpeak('Nothing to bill heard.');
   _voiceOfferFallback(
     transcript,
     `I couldn’t pick out any billable lines for that ${type}. Your words are safe below — you can open the editor with them, or try again mentioning the work and amounts.`,

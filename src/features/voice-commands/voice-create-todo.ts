@@ -12,7 +12,7 @@ export function _voiceCreateTodo(fields: VoiceFields, transcript: string): void 
   const { text } = fields;
   if (!text) {
     return giveUp(
-      { outcome: 'todo-notext', status: 'Didn’t catch the reminder', spoken: '' },
+      { outcome: 'todo-notext', status: 'Didn’t catch the reminder' },
       transcript,
       'I heard a reminder but not what it’s for — tap the mic and say it again, e.g. “set a reminder for tomorrow 7am to pick up concrete”.',
     );

@@ -5,6 +5,7 @@ import { _vlogEnd, _vlogSet } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import type { AddressedEmail } from '#features/voice/voice-pending';
 import { sameTake } from '#features/voice/voice-session';
+import { _voiceSpeak } from '#features/voice/voice-speech';
 import { toastAction } from '#ui/message-bar';
 import { control, html, type Paintable } from '#ui/paint';
 import { _voiceHandOffReset, type CardButton, leaveVoice, outcomeCard } from './voice-outcome';
@@ -31,11 +32,9 @@ export async function sendNow(email: AddressedEmail): Promise<void> {
     return;
   }
   _vlogEnd('email-failed');
-  _voiceEmailCard(
-    mayHaveArrived(email) ? 'The email may not have arrived' : 'Email not sent',
-    email,
-    [{ label: 'Open the email', press: () => openByHand(email) }],
-  );
+  const failure = mayHaveArrived(email) ? 'The email may not have arrived' : 'Email not sent';
+  _voiceEmailCard(failure, email, [{ label: 'Open the email', press: () => openByHand(email) }]);
+  void _voiceSpeak(`${failure}.`);
 }
 
 function openByHand(email: AddressedEmail): void {

@@ -2,12 +2,12 @@ import { todayStr } from '#core/days';
 import { guarded, messageOf } from '#core/guard';
 import { logEvent } from '#data/usage-events';
 import type { VoiceIntent } from '#features/voice/voice-intent';
-import { _vlogEnd, _vlogSet } from '#features/voice/voice-log';
+import { _vlogSet } from '#features/voice/voice-log';
 import { _voiceSetStatus, enableMic } from '#features/voice/voice-panel';
 import { sameTake, voice } from '#features/voice/voice-session';
 import { _aiProxy, ABLE_MODEL, type AiMessageRequest, textOf } from '#services/ai';
 import { _vFastIntent } from './fast-matcher';
-import { _voiceOfferFallback } from './voice-fallback';
+import { giveUp } from './voice-outcome';
 import { _voiceExtractJson, readVoiceIntent } from './voice-reply';
 import { _voiceRoute } from './voice-router';
 import { VOICE_RULEBOOK } from './voice-rulebook';
@@ -32,10 +32,10 @@ export async function _voiceProcess(transcript: string): Promise<void> {
     console.warn('[VOICE] take failed', failure);
     if (!isOn() || isAsking()) return;
     const reason = messageOf(failure, 'unknown error');
-    _vlogEnd('failed');
-    endWith(
+    enableMic();
+    giveUp(
+      { outcome: 'failed', status: 'Couldn’t structure that' },
       transcript,
-      'Couldn’t structure that',
       `Couldn’t structure that (${reason}) — your words are safe below.`,
     );
   }
@@ -60,10 +60,10 @@ async function askAi(transcript: string, isOn: () => boolean): Promise<VoiceInte
   const reply = await _aiProxy(intentRequest(transcript), ANSWER_LIMIT_MS);
   if (!isOn()) return null;
   if (reply.cap_reached) {
-    _vlogEnd('ai-limit');
-    endWith(
+    enableMic();
+    giveUp(
+      { outcome: 'ai-limit', status: 'Monthly AI limit reached' },
       transcript,
-      'Monthly AI limit reached',
       reply.message || 'Monthly AI limit reached — you can still draft the job by hand.',
     );
     return null;
@@ -98,11 +98,4 @@ The tradie just spoke the following (voice-to-text, may contain transcription no
       },
     ],
   };
-}
-
-function endWith(transcript: string, status: string, message: string): void {
-  voice._voiceState = 'idle';
-  enableMic();
-  _voiceSetStatus(status);
-  _voiceOfferFallback(transcript, message);
 }

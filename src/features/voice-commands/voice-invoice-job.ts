@@ -32,7 +32,7 @@ export function _voiceInvoiceJob(fields: VoiceFields, transcript: string): void 
     });
   }
   giveUp(
-    { outcome: 'invjob-nomatch', status: 'No job to invoice', spoken: '' },
+    { outcome: 'invjob-nomatch', status: 'No job to invoice' },
     transcript,
     'Couldn’t find a job to invoice matching that (jobs already invoiced don’t count). Your words are safe below.',
   );

@@ -21,7 +21,7 @@ import { endTake, giveUp, outcomeCard } from './voice-outcome';
 export async function _voiceLogTrip(fields: VoiceFields, transcript: string): Promise<void> {
   const { to, isReturn, tripType, purpose } = fields;
   const refuse = (outcome: string, status: string, message: string) =>
-    giveUp({ outcome, status, spoken: '' }, transcript, message);
+    giveUp({ outcome, status }, transcript, message);
   if (!to) {
     return refuse(
       'trip-nodest',

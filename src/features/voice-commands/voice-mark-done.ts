@@ -11,7 +11,7 @@ export function _voiceMarkDone(fields: VoiceFields, transcript: string): void | 
   const jobs = _voiceResolveJobs(fields);
   if (jobs.length) return _voiceChoose(jobs, fields, _voiceJobDesc, _voiceConfirmDone);
   giveUp(
-    { outcome: 'done-nomatch', status: 'No open job found', spoken: '' },
+    { outcome: 'done-nomatch', status: 'No open job found' },
     transcript,
     'Couldn’t find an open job matching that. Your words are safe below.',
   );

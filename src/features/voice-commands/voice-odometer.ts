@@ -14,14 +14,14 @@ export async function _voiceSetOdometer(fields: VoiceFields, transcript: string)
   if (!isOn()) return;
   if (!reading && heard > 0) {
     return giveUp(
-      { outcome: 'odo-refused', status: 'Odometer reading not saved', spoken: '' },
+      { outcome: 'odo-refused', status: 'Odometer reading not saved' },
       transcript,
       `${heard.toLocaleString('en-AU')} km wasn’t saved — tap the mic and say the reading again.`,
     );
   }
   if (!reading) {
     return giveUp(
-      { outcome: 'odo-nonumber', status: 'Didn’t catch the odometer number', spoken: '' },
+      { outcome: 'odo-nonumber', status: 'Didn’t catch the odometer number' },
       transcript,
       'I heard the odometer command but not a clear number — tap the mic and say it again, e.g. “today’s starting odometer is one two three four five six”.',
     );

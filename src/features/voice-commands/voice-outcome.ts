@@ -36,9 +36,13 @@ export function endTake(
   });
 }
 
-/** Nothing could be done: the words stay, with a way forward. */
+/** Nothing could be done: that is said, and the words stay, with a way forward. */
 export function giveUp(
-  { outcome, status, spoken }: Omit<Outcome, 'did' | 'sending'>,
+  {
+    outcome,
+    status,
+    spoken = `${status}.`,
+  }: Pick<Outcome, 'outcome' | 'status'> & { spoken?: string },
   transcript: string,
   message: string,
 ): void {
@@ -46,7 +50,7 @@ export function giveUp(
   voice._voiceState = 'idle';
   _vlogEnd(outcome);
   _voiceSetStatus(status);
-  if (spoken) void _voiceSpeak(spoken);
+  void _voiceSpeak(spoken);
   _voiceOfferFallback(transcript, message);
 }
 

@@ -1,7 +1,7 @@
 import { balanceDue } from '#core/document-figures';
 import { docTotal, inCents } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
-import { dotted } from '#core/text';
+import { dotted, fmtMoney } from '#core/text';
 import type { Doc } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -59,6 +59,9 @@ async function _voiceConfirmPayment(invoice: Doc, fields: VoiceFields): Promise<
   const amount = toCents(Math.min(fields.amount ?? balance, balance));
   const left = toCents(balance - amount);
   const isFull = left <= 0;
+  const tooMuch = toCents((fields.amount ?? 0) - amount);
+  const unrecorded =
+    tooMuch > 0 && `The other $${fmtMoney(tooMuch).replace('.00', '')} isn’t recorded.`;
   const method = methodOf(fields.method);
   const customer = customerOf(invoice);
   const site = (invoice.siteAddress ?? '').split(',').slice(-2).join(',').trim();
@@ -73,6 +76,7 @@ async function _voiceConfirmPayment(invoice: Doc, fields: VoiceFields): Promise<
         <b>${inCents(total)}</b>${paid > 0 ? ` · already paid ${inCents(paid)}` : ''}`,
       html`Recording
         <b>${inCents(amount)}</b>${by(method)}${isFull ? ' — marks it PAID' : ' — part payment'}`,
+      unrecorded && html`<span class="voice-warning">${unrecorded}</span>`,
     ],
     button: isFull ? 'Mark paid' : 'Record payment',
     status: 'Confirm payment?',
@@ -80,6 +84,7 @@ async function _voiceConfirmPayment(invoice: Doc, fields: VoiceFields): Promise<
       `Recording ${_voiceSpokenMoney(amount)} against ${spokenNumber(invoice)}`,
       `${customer && ` for ${customer}`}. `,
       isFull ? 'That marks it paid in full.' : `That leaves ${_voiceSpokenMoney(left)} owing.`,
+      unrecorded ? ` ${unrecorded}` : '',
       ' Say yes to confirm.',
     ].join(''),
     write: () => _voiceApplyPayment(invoice.id, amount, method),

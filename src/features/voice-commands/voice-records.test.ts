@@ -122,8 +122,9 @@ test.each<[string, VoiceFields, unknown]>([
   ['directions to the first job', {}, 'gutter'],
   ['the next one', {}, 'tap'],
   ['text them', { ordinal: 'last' }, 'fence'],
-  // A place in the day counts more than a name.
-  ['the first job, Steven’s', { customerName: 'Steven' }, 'gutter'],
+  // Said of somebody, a place in the day only tells more about them.
+  ['take me to Steven’s, that’s my last job', { customerName: 'Steven' }, 'tap'],
+  ['the Wynnum one, my first job', { jobKeywords: 'wynnum' }, 'fence'],
   [
     'the third call tomorrow',
     { dayContext: 'tomorrow' },

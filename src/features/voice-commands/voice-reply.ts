@@ -101,6 +101,7 @@ export function readVoiceIntent(answer: Readonly<Record<string, unknown>>): Voic
     confidence: Object.fromEntries(
       ratings.filter(([, rating]) => rating === 'high' || rating === 'low'),
     ),
+    ...(answer.more === true && { more: true }),
   };
 }
 

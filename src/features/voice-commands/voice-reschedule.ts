@@ -35,7 +35,7 @@ export function _voiceReschedule(fields: VoiceFields, transcript: string): void 
       {
         outcome: 'resched-nowhen',
         status: 'Move it to when?',
-        spoken: 'When should I move it to?',
+        spoken: 'Say it again with the day or the time.',
       },
       transcript,
       'I did not catch the new day or time. Your words are saved below.',
@@ -84,17 +84,17 @@ function _voiceConfirmReschedule(job: Job, place: NewPlace): Promise<void> {
       job.seriesId ? 'Only this one moves, the rest of the series stays. ' : '',
       'Say yes to confirm.',
     ].join(''),
-    write: () => _voiceApplyReschedule(job.id, place),
+    // What was read back, whoever has moved the job since.
+    write: () => _voiceApplyReschedule(job.id, day, time),
   });
 }
 
-function _voiceApplyReschedule(jobId: string, { day, time }: NewPlace): void {
+function _voiceApplyReschedule(jobId: string, date: string, time: string | undefined): void {
   const stored = find('jobs', jobId);
   if (stored && isClosed(stored)) {
     showGone(`That job is already ${stored.status}`);
     return;
   }
-  const date = day ?? stored?.date ?? '';
   const job =
     stored &&
     change('jobs', jobId, {

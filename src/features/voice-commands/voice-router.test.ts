@@ -1,67 +1,164 @@
-import { expect, test } from 'vitest';
-import type { VoiceIntentName } from '#features/voice/voice-intent';
-import { _vFastIntent } from './fast-matcher';
-import { routeOf } from './voice-router';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { VoiceFields, VoiceIntentName } from '#features/voice/voice-intent';
+import { nextTake, voice } from '#features/voice/voice-session';
+import { _voiceCreateTodo } from './voice-create-todo';
+import { _voiceRoute, routeOf } from './voice-router';
+import { enter, lastWords, shown } from './voice-stage-for-tests';
 
-test.each<[string, VoiceIntentName | undefined, VoiceIntentName]>([
-  // The AI is believed,
-  ['quote Mary for a gutter and send it', 'create_quote', 'create_quote'],
-  ['invoice the Paddington job', 'invoice_job', 'invoice_job'],
-  ['email Mary that the tiles are in', 'send_email', 'send_email'],
-  ['take me to the Smith job', 'nav_job', 'nav_job'],
-  ['what’s on tomorrow', 'day_agenda', 'day_agenda'],
-  ['Add a to-do, order downpipes', 'create_todo', 'create_todo'],
-  // unless a plain word says otherwise.
-  ['Mark Mary’s invoice as paid', 'send_document', 'record_payment'],
-  ['Mary payed, log it', 'create_invoice', 'record_payment'],
-  ['Set a reminder for Friday to pay the rego', 'create_todo', 'create_todo'],
-  ['add another tap to the Smith job', 'invoice_job', 'add_line'],
-  ['add Dave. He wants more work', 'nav_job', 'nav_job'],
-  ['book a job and add a line for the tap', 'create_job', 'create_job'],
-  ['move the Smith job to Friday', 'create_job', 'reschedule_job'],
-  ['push it to Friday', 'create_job', 'create_job'],
-  ['email Mary about the invoices', 'send_document', 'send_email'],
-  ['email Mary her quote', 'send_email', 'send_document'],
-  ['text Mary the quote', 'omw_job', 'send_document'],
-  ['let Mary know to leave the gate open', 'create_todo', 'omw_job'],
-  ['I’m coming to the Smith place', 'nav_job', 'omw_job'],
-  ['I’m on my way, give me directions', 'nav_job', 'omw_job'],
-  ['how do I get to Mary’s', 'omw_job', 'nav_job'],
-  ['record a drive to Paddington', 'nav_job', 'log_trip'],
-  ['log it and navigate to Paddington', 'nav_job', 'nav_job'],
-  ['invoice every job from yesterday', 'invoice_job', 'invoice_day'],
-  ['what have I got left', 'day_agenda', 'day_wrap'],
-  // Nothing understood, and still a plain word.
-  ['directions to Mary’s', undefined, 'nav_job'],
-])('“%s”, understood as %s, starts %s', (transcript, intent, dialogue) => {
-  expect(routeOf({ intent, fields: {} }, transcript)?.intent).toBe(dialogue);
+vi.mock('#ui/paint', async (original) => ({
+  ...(await original<object>()),
+  ...(await import('./voice-stage-for-tests')).paintModule,
+}));
+vi.mock(
+  '#features/voice/voice-speech',
+  async () => (await import('./voice-stage-for-tests')).speechModule,
+);
+vi.mock('./voice-create-todo', () => ({ _voiceCreateTodo: vi.fn() }));
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  enter();
 });
 
-test('a move that was taken for a new job keeps where the job goes', () => {
-  const fields = { customerName: 'Smith', date: '2026-12-25', time: '14:00' };
-  const transcript = 'move the Smith job to Friday at two';
-  const route = routeOf({ intent: 'create_job', fields }, transcript);
-  expect(route?.fieldsOf?.(fields, transcript)).toMatchObject({
+type Names = VoiceIntentName;
+const started = (transcript: string, intent: Names | undefined, fields: VoiceFields = {}) =>
+  routeOf({ intent, fields }, transcript)?.intent;
+
+/** What the AI confuses, and what was meant. */
+test.each<[heard: Names, meant: Names, transcripts: string[]]>([
+  [
+    'send_document',
+    'record_payment',
+    ['Mark Mary’s invoice as paid', 'Record a payment on invoice 32', 'Mary paid, log it'],
+  ],
+  [
+    'send_document',
+    'send_email',
+    [
+      'Email Mary about the invoices',
+      'Email Dave that the tiles are in',
+      'Email Gary I’m running late',
+    ],
+  ],
+  [
+    'send_email',
+    'send_document',
+    ['Email Mary her quote', 'I need you to email Jim that invoice', 'Email it to Mary again'],
+  ],
+  ['omw_job', 'send_document', ['Text Mary the quote', 'Message Dave his invoice']],
+  [
+    'invoice_job',
+    'add_line',
+    ['Add another tap to the Smith job', 'Can you add an hour to the Paddington one'],
+  ],
+  [
+    'invoice_job',
+    'invoice_day',
+    ['Invoice every job from yesterday', 'Bill all the jobs I did today', 'Invoice everything'],
+  ],
+  [
+    'create_job',
+    'reschedule_job',
+    [
+      'Move the Smith job to Friday',
+      'Push Mary’s job back to Thursday arvo',
+      'Hey mate, can you shift tomorrow’s eight o’clock job to ten',
+      'I need to change the Paddington appointment to Monday',
+    ],
+  ],
+  ['omw_job', 'nav_job', ['How do I get to Mary’s', 'Directions to the next job']],
+  ['nav_job', 'omw_job', ['I’m on my way to Dave’s', 'I’m coming to the Smith place']],
+  ['nav_job', 'log_trip', ['Record a drive to Paddington', 'Log the run out to Bunya Street']],
+  ['day_agenda', 'day_wrap', ['What have I got left', 'What haven’t I done today']],
+])('%s is taken for %s', (heard, meant, transcripts) => {
+  expect(transcripts.map((text) => [text, started(text, heard)])).toEqual(
+    transcripts.map((text) => [text, meant]),
+  );
+});
+
+/** The same words where the AI is right. */
+test.each<[Names, string, VoiceFields?]>([
+  ['create_job', 'Book a job in for Mary tomorrow to change a tap washer'],
+  ['create_job', 'Book Dave in Friday, job’s to move his hot water system'],
+  ['create_job', 'Change the taps at Mary’s Friday, small job'],
+  ['create_job', 'Move a fridge for Dave on Monday, half-day job'],
+  ['create_job', 'New job, add a power point to the shed at Gary’s'],
+  ['create_job', 'Put Steve in for Tuesday, and text me his number'],
+  ['create_todo', 'Remind me to email Gary'],
+  ['create_todo', 'Set a reminder for Friday to pay the rego'],
+  ['create_todo', 'Remind me to add the skip to the Smith invoice'],
+  ['create_todo', 'Put on my list to move the job trailer'],
+  ['create_todo', 'Remind me to let Mary know about the gate'],
+  ['mark_job_done', 'Mark Mary’s job done, she’s paid cash'],
+  ['mark_job_done', 'Knocked off the Wilson place, all paid, set'],
+  ['nav_job', 'Take me to Dave’s, that’s my last job'],
+  ['nav_job', 'Take me to Bunnings on my way home'],
+  ['nav_job', 'Let me know how to get to Mary’s'],
+  ['omw_job', 'Tell Dave I’m ten minutes off, and I need directions to the gate'],
+  ['omw_job', 'Text Mary I’m on my way with the invoice'],
+  ['send_email', 'Email Mary that the invoice was wrong and I’ll fix it tonight'],
+  ['send_email', 'Email Karen about the quote, tell her I need another look'],
+  ['send_document', 'Send Mark his invoice, he hasn’t paid'],
+  ['send_email', 'Email Karen to ask if she got the quote'],
+  ['send_document', 'Email Jim his bill'],
+  ['send_document', 'Resend Mary’s quote, she never got the email'],
+  ['send_document', 'Email number thirty-two to Gary', { docNumber: '32' }],
+  ['send_document', 'Email that to Mary again'],
+  ['invoice_job', 'Invoice the Paddington job, that’s all for today'],
+  ['invoice_job', 'Bill Steve for all the extras', { customerName: 'Steve' }],
+  ['invoice_job', 'Invoice Mary’s job and add it to the pile'],
+  ['create_quote', 'Quote Mary to move the meter box, job’s in Ashgrove, and email it'],
+  ['create_invoice', 'Invoice Dave two hours and a tap he’s paid for, and record it'],
+  ['record_payment', 'Mary paid her invoice, text says four fifty'],
+  ['reschedule_job', 'Dave’s job can wait, make it Friday'],
+  ['add_line', 'Chuck another hour on Dave’s quote'],
+  ['log_trip', 'Log a trip, I’m on my way to Paddington'],
+  ['day_agenda', 'What’s on tomorrow, is there anything left open', { dayContext: 'tomorrow' }],
+  ['day_agenda', 'What’s on once I’m done here'],
+  ['timer_start', 'Start the timer, I’m on the job at Mary’s to change the taps'],
+])('the AI is believed: %s for “%s”', (intent, transcript, fields) => {
+  expect(started(transcript, intent, fields)).toBe(intent);
+});
+
+test('whoever was misunderstood gets the details where the right dialogue looks for them', () => {
+  const job = { customerName: 'Smith', date: '2026-12-25', time: '14:00' };
+  const moved = routeOf(
+    { intent: 'create_job', fields: job },
+    'Move the Smith job to Friday at two',
+  );
+  expect(moved?.fields).toMatchObject({
     customerName: 'Smith',
     newDate: '2026-12-25',
     newTime: '14:00',
     time: null,
   });
+  const day = routeOf({ intent: 'invoice_job' }, 'Bill the lot from yesterday and send them');
+  expect(day).toMatchObject({
+    intent: 'invoice_day',
+    fields: { dayContext: 'yesterday', sendIt: true },
+  });
 });
 
-test('without details there is nothing to create, but a day to invoice', () => {
+test('what is nothing, or lacks its details, keeps its words and is told so', async () => {
   expect(routeOf({ intent: 'create_job', fields: null }, 'book it')).toBeUndefined();
-  expect(routeOf({ intent: 'invoice_job', fields: null }, 'invoice it')).toBeUndefined();
-  expect(routeOf({ intent: 'invoice_job', fields: null }, 'bill the lot')?.intent).toBe(
-    'invoice_day',
-  );
   expect(routeOf({ intent: 'timer_check', fields: null }, 'how long')?.intent).toBe('timer_check');
-  expect(routeOf({ intent: 'other', fields: null }, 'sing me a song')).toBeUndefined();
+  await _voiceRoute({ intent: 'other', fields: null }, 'Email Mary’s song to the moon');
+  expect(lastWords()).toBe('Heard you — can’t do that one yet.');
+  expect(shown()).toContain('your words are saved below');
 });
 
-test('no plain word overrules what was read on the device', () => {
-  const transcript = 'Bill the lot and email them';
-  expect(routeOf(_vFastIntent(transcript)!, transcript)?.intent).toBe('invoice_day');
-  const message = 'Text the next job that I’m on my way';
-  expect(routeOf(_vFastIntent(message)!, message)?.intent).toBe('omw_job');
+test('of two requests in one breath the second isn’t lost without a word', async () => {
+  const first = { intent: 'create_todo', fields: { text: 'Order tiles' }, more: true } as const;
+  vi.mocked(_voiceCreateTodo).mockImplementation(() => {
+    expect(lastWords()).toBe('One at a time. Say the other one afterwards.');
+  });
+  await _voiceRoute(first, 'Remind me to order tiles and take me to Mary’s');
+  expect(_voiceCreateTodo).toHaveBeenCalledOnce();
+
+  // Whoever leaves while that is said wants neither.
+  const routed = _voiceRoute(first, '');
+  nextTake();
+  await routed;
+  expect(_voiceCreateTodo).toHaveBeenCalledOnce();
+  expect(voice._voiceState).toBe('idle');
 });

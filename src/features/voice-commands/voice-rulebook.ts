@@ -48,7 +48,9 @@ Keep these apart:
 - "Push Dave to Friday" and "move the two o'clock to three" are reschedule_job, not create_job.
 - The job timer times a job. It has nothing to do with anybody's hours, timesheets or pay. Starting or stopping it is timer_start or timer_stop, asking about it is timer_check. A timer that stops doesn't mean that the job is finished: it is neither mark_job_done nor create_job.
 - Send, forward, resend and "send it again" all mean send_document.
-- "Remind me to" and "put on my list" both mean create_todo.
+- "Remind me to" and "put on my list" both mean create_todo, whatever comes after it: "remind me to email Gary" is no e-mail.
+
+Two requests in one breath: answer the first one, and say with "more" that there was another. What the fields of the first can hold is no other request: sending an invoice, finishing the job that is billed, a visit booked with a quote. "Mark Mary's job done, she's paid cash" is mark_job_done, and "more".
 
 # 2. FIELDS OF create_job, create_quote AND create_invoice
 
@@ -103,7 +105,7 @@ Rate every field that isn't null "high" or "low". Say "low" whenever noise, a do
 
 # 4. THE ANSWER
 
-A JSON object with three keys: "intent", "fields" and "confidence". "fields" holds the fields of that intent and no others, null where nothing was said.
+A JSON object with the keys "intent", "fields" and "confidence", and "more": true where they asked for something else as well. "fields" holds the fields of that intent and no others, null where nothing was said.
 
 The fields of the other intents:
 
@@ -133,7 +135,7 @@ What they mean:
 - jobKeywords, keywords: two to six words about the work or the place, as spoken. Records are named by client and suburb far more often than by number, so every suburb and street that is said goes in here.
 - dayContext: the day that the record is on now: one of the words given above, or a date as YYYY-MM-DD.
 - time: a time of day as 24-hour HH:MM. "Half two" is 14:30. Where a record is looked for, it is that record's start.
-- ordinal: "first", "second", "third", "next" or "last", when the job is named by its place in the day. It has nothing to do with customerName: either, both or neither may be said.
+- ordinal: "first", "second", "third", "next" or "last", when the job is named by its place in the day. It has nothing to do with customerName: either, both or neither may be said. "Take me to Dave's, that's my last job" names it by Dave: the ordinal is null.
 - sendIt: true when they also want the document sent or e-mailed; else null.
 - markDone: true when they also say that the job is done; else null.
 - docNumber: only the digits of a document's number, and only when one was said: "quote thirty-two" is "32".
@@ -148,7 +150,7 @@ What they mean:
 - text: the task itself, tidied, without any word about its day or time.
 - date, time of create_todo: when to be reminded, as YYYY-MM-DD and HH:MM.
 - subject: a short subject, only when they clearly gave one.
-- body: everything they want to say, as spoken, without the instruction and without the recipient. Don't tidy it, don't add to it, and give it no greeting or sign-off: the wording is tidied elsewhere.
+- body: everything they want to say, in their own words, without the instruction and without the recipient. It goes out as you give it. What they took back doesn't belong to it: "I'll come Tuesday, no, Wednesday" is "I'll come Wednesday". Neither does what they said to somebody else: "shut up Dave". Add nothing, no greeting and no sign-off.
 - desc, qty, price of add_line: what the line is, in the tradie's words without quantity and price; the count, 1 when none was said; the price of one, or null.
 - target: "doc" only when they clearly name a quote or an invoice; else "job".
 - newDate, newTime: where the job is going: "tomorrow", a weekday's name or YYYY-MM-DD, and HH:MM. Any other day, such as "next Friday" or "Tuesday week", is YYYY-MM-DD. Where it is now belongs in dayContext and time.

@@ -22,7 +22,7 @@ export async function _voiceSendDoc(fields: VoiceFields, transcript: string): Pr
     return;
   }
   giveUp(
-    { outcome: 'send-nomatch', status: 'No quote or invoice found', spoken: '' },
+    { outcome: 'send-nomatch', status: 'No quote or invoice found' },
     transcript,
     'Couldn’t find a quote or invoice matching that. Your words are safe below.',
   );

@@ -9,6 +9,7 @@ import {
   type SlotProposal,
   type SlotSearch,
 } from '#features/slots/slot-finder';
+import type { SlotItem } from '#features/slots/slot-items';
 import {
   _slotDayName,
   _slotLen,
@@ -19,6 +20,7 @@ import {
 import type { VoiceFields } from '#features/voice/voice-intent';
 import type { SlotOffer } from '#features/voice/voice-pending';
 import { sameTake, voice } from '#features/voice/voice-session';
+import { isDoc } from './voice-doc-checks';
 import { movedTo } from './voice-slot-words';
 import { dayOf } from './voice-times';
 
@@ -57,27 +59,24 @@ export async function _voiceSlotPlace(
 ): Promise<Job> {
   const isOn = sameTake();
   voice._voiceSlotCtx = null;
-  const durMins = durToMins(job.duration) || SLOT_DEFAULT_MINS;
+  const durMins = lengthOf(job);
   const isFree = fields.autoSlot === true || !spoken.timeSpoken;
-  const clash = isFree ? undefined : clashAt(job.date, job.time, durMins);
+  const clash = isFree ? undefined : holderOf(job);
   if (!isFree && !clash) return job;
 
   await _voiceSlotResolveAddr(job.address);
   if (!isOn()) return job;
   const window = _voiceSlotWindow(fields, spoken.dateSpoken ? job.date : undefined);
-  const { list, widened } = search({ durMins, address: job.address }, window, {});
-  const [best] = list;
+  const found = search({ durMins, address: job.address }, window, {});
+  const taken = clash && { name: clash.name, time: job.time };
+  voice._voiceSlotCtx = offerOf('job', found, taken, spoken.dateSpoken ? job.date : '');
+  const [best] = found.list;
   if (!best) {
     checks.push(
       `no ${_slotLen(durMins)} opening in the next ${SLOT_HORIZON} days — booked as heard, worth a look`,
     );
     return job;
   }
-  voice._voiceSlotCtx = {
-    ...offerOf('job', list, clash && { name: clash.name, time: job.time }),
-    widened,
-    wantedDayName: widened && spoken.dateSpoken ? _slotDayName(job.date ?? '') : '',
-  };
   if (clash) {
     checks.push(`${fmtTime(job.time)} was taken by ${clash.name} — moved to the next opening`);
   } else if (!spoken.dateSpoken) {
@@ -95,26 +94,23 @@ export async function _voiceSlotPlaceVisit(
   const isOn = sameTake();
   voice._voiceSlotCtx = null;
   const { visitDate, visitTime, siteAddress: address } = doc;
-  const durMins = durToMins(doc.visitDuration) || SLOT_VISIT_MINS;
+  const durMins = lengthOf(doc);
   const isFree = fields.visitAutoSlot === true || Boolean(visitDate && !visitTime);
   if (!isFree && !(visitDate && visitTime)) return doc;
-  const clash = isFree ? undefined : clashAt(visitDate, visitTime, durMins, doc.id);
+  const clash = isFree ? undefined : holderOf(doc);
   if (!isFree && !clash) return doc;
 
   await _voiceSlotResolveAddr(address);
   if (!isOn()) return doc;
   const window = visitDate ? { from: visitDate, to: visitDate } : {};
-  const { list, widened } = search({ durMins, address }, window, { from: visitDate });
-  const [best] = list;
+  const found = search({ durMins, address }, window, { from: visitDate });
+  const taken = clash && { name: clash.name, time: visitTime };
+  voice._voiceSlotCtx = offerOf('visit', found, taken, visitDate);
+  const [best] = found.list;
   if (!best) {
     if (visitDate) checks.push('no opening found for the site visit — time left as heard');
     return doc;
   }
-  voice._voiceSlotCtx = {
-    ...offerOf('visit', list, clash && { name: clash.name, time: visitTime }),
-    widened,
-    wantedDayName: widened && visitDate ? _slotDayName(visitDate) : '',
-  };
   const after = best.beforeName && ` — after ${best.beforeName}`;
   checks.push(`site visit slotted ${fmtDate(best.date)} at ${best.time}${after}`);
   return movedTo(doc, best);
@@ -139,8 +135,19 @@ async function _voiceSlotResolveAddr(address: string | undefined): Promise<void>
   await settled(lookup, LOOKUP_LIMIT_MS);
 }
 
-function clashAt(day?: string, time?: string, minutes?: number, excludeId?: string) {
-  return guarded('clash', () => slotClashAt(day ?? '', time ?? '', minutes, excludeId));
+/** Whose booking a new one, or its site visit, would lie on top of. */
+export function holderOf(record: Job | Doc): SlotItem | undefined {
+  const [day, time] = isDoc(record)
+    ? [record.visitDate, record.visitTime]
+    : [record.date, record.time];
+  const length = lengthOf(record);
+  return guarded('clash', () => slotClashAt(day ?? '', time ?? '', length, record.id));
+}
+
+function lengthOf(record: Job | Doc): number {
+  return isDoc(record)
+    ? durToMins(record.visitDuration) || SLOT_VISIT_MINS
+    : durToMins(record.duration) || SLOT_DEFAULT_MINS;
 }
 
 /** A single day without room widens the search. */
@@ -154,10 +161,20 @@ function search(what: SlotSearch, window: SearchWindow, wider: SearchWindow): Fo
   return { list: find(wider), widened: true };
 }
 
+/** Also when nothing was found: the record then stands where it was wanted, taken or not. */
 function offerOf(
   kind: SlotOffer['kind'],
-  list: readonly SlotProposal[],
+  { list, widened }: Found,
   taken: { name: string; time?: string } | undefined,
-): Pick<SlotOffer, 'kind' | 'list' | 'idx' | 'clashName' | 'wantedTime'> {
-  return { kind, list, idx: 0, clashName: taken?.name ?? '', wantedTime: taken?.time ?? '' };
+  wantedDay: string | undefined,
+): SlotOffer {
+  return {
+    kind,
+    list,
+    idx: 0,
+    clashName: taken?.name ?? '',
+    wantedTime: taken?.time ?? '',
+    widened,
+    wantedDayName: widened && wantedDay ? _slotDayName(wantedDay) : '',
+  };
 }

@@ -55,11 +55,16 @@ const PLACE_IN_DAY = /\b(next|first|1st|last|final|second|2nd|third|3rd)\s+(?:jo
 /** How many to offer when nothing fits what was said. */
 const OFFERED = 3;
 
-/** Which job of the day is meant by its place; '' when it's named otherwise. */
-export function _voiceOrdinalOf({ ordinal }: VoiceFields, transcript: string): Position | '' {
+/**
+ * Which job of the day is meant by its place; '' when it's named otherwise: "Take me to Dave's, that's
+ * my last job".
+ */
+export function _voiceOrdinalOf(fields: VoiceFields, transcript: string): Position | '' {
+  const { ordinal, customerName, jobKeywords } = fields;
+  const given = _VOICE_ORDINAL_WORDS[ordinal?.toLowerCase().trim() ?? ''];
+  if (given || customerName || jobKeywords) return given ?? '';
   const [, said] = PLACE_IN_DAY.exec(transcript.toLowerCase()) ?? [];
-  const given = ordinal?.toLowerCase().trim() ?? '';
-  return _VOICE_ORDINAL_WORDS[given] ?? _VOICE_ORDINAL_WORDS[said ?? ''] ?? '';
+  return _VOICE_ORDINAL_WORDS[said ?? ''] ?? '';
 }
 
 function _voiceJobsOfDay(day: string): Job[] {

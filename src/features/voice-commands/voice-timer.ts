@@ -35,7 +35,7 @@ export function _voiceTimerStart(fields: VoiceFields, transcript: string): void 
   }
   if (jobs.length) return _voiceChoose(jobs, fields, _voiceJobDesc, _voiceTimerDoStart);
   giveUp(
-    { outcome: 'timer-nomatch', status: 'No open job found', spoken: '' },
+    { outcome: 'timer-nomatch', status: 'No open job found' },
     transcript,
     'Couldn’t find an open job to time. Your words are safe below.',
   );

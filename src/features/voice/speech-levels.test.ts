@@ -29,6 +29,20 @@ test('the end of speech is when the last of it was heard', () => {
   expect(speech.lastLoudAt).toBeLessThanOrEqual(18 * BLOCK_MS);
 });
 
+test('a radio goes on after the speaker, and isn’t heard as them', () => {
+  const random = randomNumbers(7);
+  const voice = (blocks: number, loudest: number) =>
+    Array.from({ length: blocks }, () => loudest * (0.4 + 0.6 * random()));
+  const spoken = [...voice(18, 0.03), ...voice(30, 0.2)];
+  const end = spoken.length * BLOCK_MS;
+  const { lastLoudAt } = heard([...spoken, ...voice(60, 0.03)]);
+  expect(Math.abs(lastLoudAt - end)).toBeLessThan(4 * BLOCK_MS);
+  // Who has shouted to somebody else and goes on is still speaking.
+  const dictated = [...quiet(12), ...voice(50, 0.04), ...voice(9, 0.3), ...voice(60, 0.04)];
+  const { lastLoudAt: last } = heard(dictated);
+  expect(last).toBeGreaterThan((dictated.length - 4) * BLOCK_MS);
+});
+
 test.each([
   [48_000, 3],
   [44_100, 2.756],

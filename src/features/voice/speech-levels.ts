@@ -1,12 +1,17 @@
 /**
  * Tells speech from what else a microphone hears, block by block. Speech is louder than the
- * background, or swings where steady noise doesn't; a single gust or knock is neither.
+ * background, or swings where steady noise doesn't; a single gust or knock is neither. Once somebody
+ * speaks, a radio behind them is none either: the take would never end.
  */
 
 const CALIBRATION_MS = 700;
 const MOTION_CALIBRATION_MS = 50;
 const RING = 5;
 const LOUD_OF_RING = 3;
+/** Of the speaker's loudness: what is softer is somebody else. */
+const LEAST_OF_SPEAKER = 1 / 3;
+/** Where it lies among all that was heard of them: a shout to a mate doesn't count as their voice. */
+const USUAL_LOUDNESS = 0.75;
 
 export class SpeechLevels {
   heardSpeech = false;
@@ -18,7 +23,10 @@ export class SpeechLevels {
   private readonly calibratedAt: number;
   private readonly quietLevels: number[] = [];
   private readonly motions: number[] = [];
-  private readonly ring: boolean[] = [];
+  /** The last blocks: how loud, or 0 for what isn't speech. */
+  private readonly ring: number[] = [];
+  private readonly spoken: number[] = [];
+  private loudness = 0;
   private motionFloor = 0;
   private level = 0;
 
@@ -54,18 +62,25 @@ export class SpeechLevels {
     const swings = this.motionFloor > 0 && motion > 4 * this.motionFloor && motion > 0.004;
     const isLoud = level > this.threshold || swings;
     if (isLoud) this.loudBlocks++;
-    this.ring.push(isLoud);
+    this.ring.push(isLoud && level >= this.loudness * LEAST_OF_SPEAKER ? level : 0);
     if (this.ring.length > RING) this.ring.shift();
-    if (this.ring.filter(Boolean).length >= LOUD_OF_RING) {
+    const sustained = inOrder(this.ring).at(-LOUD_OF_RING);
+    if (sustained) {
       this.heardSpeech = true;
       this.lastLoudAt = now;
+      this.spoken.push(sustained);
+      this.loudness = inOrder(this.spoken)[Math.floor(this.spoken.length * USUAL_LOUDNESS)]!;
     }
     return true;
   }
 }
 
 function middle(levels: readonly number[]): number | undefined {
-  return [...levels].sort((one, other) => one - other)[levels.length >> 1];
+  return inOrder(levels)[levels.length >> 1];
+}
+
+function inOrder(levels: readonly number[]): number[] {
+  return levels.toSorted((one, other) => one - other);
 }
 
 export function levelOf(samples: Float32Array): number {

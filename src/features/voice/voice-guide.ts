@@ -146,6 +146,10 @@ const GUIDE: readonly [category: string, items: readonly GuideItem[]][] = [
     'Good to know',
     [
       { can: 'Say it your way.', tip: 'There are no magic words.' },
+      {
+        can: 'One thing at a time.',
+        tip: 'Ask for two at once, and Kestravon does the first and tells you to say the other one afterwards.',
+      },
       { can: 'Say numbers plainly.', tip: 'Twelve at sixty, not a dozen at sixty bucks a pop.' },
       {
         can: 'Money and documents always get checked with you.',

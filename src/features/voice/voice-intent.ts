@@ -3,6 +3,8 @@ export interface VoiceIntent {
   readonly intent?: VoiceIntentName;
   readonly fields?: VoiceFields | null;
   readonly confidence?: VoiceConfidence;
+  /** Something else was asked for in the same breath: this is the first of it. */
+  readonly more?: true;
   /** The fast matcher found it: no AI was asked. */
   readonly _fast?: true;
 }

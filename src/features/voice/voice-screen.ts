@@ -14,6 +14,7 @@ import { _voiceResetUI, _voiceSetStatus, clearPanel } from './voice-panel';
 import { _voiceEnsureSrPerm } from './voice-recogniser';
 import { _voiceCutOff } from './voice-rounds';
 import { dropPending, isIdle, voice, voiceHooks } from './voice-session';
+import { _voiceSpeak } from './voice-speech';
 import { _voiceCancelTake, _voiceStopEverything } from './voice-teardown';
 import { _voiceFinishWhisper } from './voice-transcription';
 import { _isDevUser, openWakeDiag, wakeDiagScreen } from './wake-diagnostics';
@@ -113,6 +114,7 @@ export async function voiceMicTap(): Promise<void> {
 async function startTake(): Promise<void> {
   if (!navigator.onLine) {
     toast('Voice needs signal — type this one in for now');
+    void _voiceSpeak('Voice needs signal.');
     _voiceSetStatus('No signal — voice needs a connection. Tap a field to type it in.');
     return;
   }

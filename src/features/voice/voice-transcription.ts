@@ -8,6 +8,7 @@ import { _dbg, _vlogEnd, _vlogSet } from './voice-log';
 import { _voiceMicVisual, _voiceSetStatus, _voiceShowTranscript, enableMic } from './voice-panel';
 import { _voiceFinishWhisperPlugin, recorder } from './voice-recorder';
 import { isIdle, sameTake, voice, voiceHooks } from './voice-session';
+import { _voiceSpeak } from './voice-speech';
 import { _wvFloatToWavB64 } from './voice-wav';
 import { _wakeRearmNow } from './wake-capture';
 
@@ -40,7 +41,8 @@ export async function _voiceFinishWhisper(): Promise<void> {
   const samples = joined(chunks);
   const duration = Math.round((samples.length / _WV_RATE) * 1000);
   if (voice._voiceWakeTake && loudBlocks < LEAST_LOUD_BLOCKS) {
-    endTake('Say “Hey Kestravon” or tap the mic', 'wake-empty-fast');
+    // Nobody has spoken to the app.
+    endTake('Say “Hey Kestravon” or tap the mic', 'wake-empty-fast', '');
   } else if (!heardSpeech || duration < SHORTEST_MS) {
     endTake(MISSED, 'whisper-empty');
   } else if (samples.length > MOST_SAMPLES) {
@@ -126,8 +128,8 @@ export function keepLateWords(words: string): void {
 }
 
 /**
- * The take is over without words. A dictation is told so in the words of the status line, unless it
- * has its own.
+ * The take is over without words. That is said, or the dictation told, in the words of the status
+ * line unless there are others.
  */
 export function endTake(status: string, outcome: string, error = `${status}.`): void {
   voice._voiceState = 'idle';
@@ -135,7 +137,10 @@ export function endTake(status: string, outcome: string, error = `${status}.`): 
   _voiceMicVisual(false);
   if (status) _voiceSetStatus(status);
   if (outcome) _vlogEnd(outcome);
-  if (!_voiceExternalFinish('', error)) _wakeRearmNow();
+  if (_voiceExternalFinish('', error)) return;
+  // The wake word gives way to speech, so that has to come first.
+  void _voiceSpeak(error);
+  _wakeRearmNow();
 }
 
 export function failTranscription(reason: string, status: string, what: string): void {

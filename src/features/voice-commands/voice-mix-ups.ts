@@ -1,0 +1,135 @@
+import { todayStr } from '#core/days';
+import { saysToSend } from '#features/voice/voice-answers';
+import type { VoiceFields, VoiceIntentName } from '#features/voice/voice-intent';
+import { _voiceDayResolve } from './voice-times';
+
+/**
+ * What the AI confuses: requests that all name a job or a document. Plain words settle these, and
+ * nothing else overrules the AI. A row whose words also occur where the AI was right does more harm
+ * than good: the tests hold such requests.
+ */
+
+interface MixUp {
+  /** By the AI. */
+  readonly said: VoiceIntentName;
+  readonly meant: VoiceIntentName;
+  readonly when: (transcript: string, fields: VoiceFields) => boolean;
+  /** The fields, as the request that was meant reads them. */
+  readonly fieldsOf?: (fields: VoiceFields, transcript: string) => VoiceFields;
+}
+
+/** The first row that fits decides. */
+const MIX_UPS: readonly MixUp[] = [
+  { said: 'send_document', meant: 'record_payment', when: saysToMarkPaid },
+  {
+    said: 'send_document',
+    meant: 'send_email',
+    when: (transcript, { docNumber }) =>
+      EMAIL.test(transcript) && !namesDocument(transcript) && !docNumber,
+  },
+  { said: 'send_email', meant: 'send_document', when: namesDocument },
+  { said: 'omw_job', meant: 'send_document', when: namesDocument },
+  { said: 'invoice_job', meant: 'add_line', when: (transcript) => ADD_TO.test(transcript) },
+  {
+    said: 'invoice_job',
+    meant: 'invoice_day',
+    // "Invoice the Paddington job with all the extras" is about one.
+    when: (transcript, { customerName, jobKeywords }) =>
+      ALL.test(transcript) && !customerName && !jobKeywords,
+    fieldsOf: batchFields,
+  },
+  {
+    said: 'create_job',
+    meant: 'reschedule_job',
+    when: (transcript) => MOVE_JOB.test(transcript),
+    fieldsOf: moveFields,
+  },
+  {
+    said: 'omw_job',
+    meant: 'nav_job',
+    when: (transcript) => DIRECTIONS.test(transcript) && !TELL.test(transcript),
+  },
+  { said: 'nav_job', meant: 'omw_job', when: (transcript) => ON_MY_WAY.test(transcript) },
+  {
+    said: 'nav_job',
+    meant: 'log_trip',
+    when: (transcript) => LOG.test(transcript) && !DIRECTIONS.test(transcript),
+  },
+  {
+    said: 'day_agenda',
+    meant: 'day_wrap',
+    // Of a day to come everything is left.
+    when: (transcript, fields) => LEFT.test(transcript) && !isAhead(fields),
+  },
+];
+
+const PAID = /\b(?:paid|payed|pay|payment|settled|cleared)\b/i;
+const MARK = /\b(?:mark|record|log|set|as\s+paid)\b/i;
+/** "Send Mark his invoice, he hasn't paid" */
+const SEND = /\b(?:(?:re-?)?send|forward|flick|e-?mail)\b/i;
+const EMAIL = /\be-?mails?\b/i;
+/** "Email it to her again" is about a document, too. */
+const DOCUMENT =
+  /\b(?:quotes?|quotation|estimate|invoices?|documents?|receipts?|statements?|paperwork|(?:the|his|her|their)\s+bills?|e-?mail\s+(?:it|that))\b/i;
+/** Where somebody dictates: "email Mary that", "text Dave I'll", "let her know". */
+const DICTATED =
+  /(\b(?:e-?mail|text|message|send|let|tell)\s+\S+.*?)\b(?:about|that(?!\s+(?:quote|invoice))|ask(?:ing)?|thank(?:ing)?|say(?:ing)?|tell(?:ing)?|know|i|we)\b.*/i;
+/** Whoever says to invoice first wants an invoice. */
+const ADD_TO = /^(?:(?!\b(?:invoice|bill)\b).)*\badd\b.+\b(?:to|onto|on)\b/i;
+/** Not "that's all" */
+const ALL = /\b(?:every|everything|the\s+lot|(?<!\bs\s)all)\b/i;
+/** Begins with moving, and it's the job that is moved: not "change the tap at Mary's, a small job". */
+const MOVE_JOB =
+  /^\W*(?:(?:hey|okay|ok|oi|yeah|right|kestravon|please|mate|can|could|we|you|i|need|want|have|to)\W+)*(?:re-?schedule|move|push|shift|bump|change)(?:\s+(?!(?:an?|some|at|for|in|on)\b)[\w:'’]+){0,5}?\s+(?:job|visit|appointment|booking)\b/i;
+const DIRECTIONS = /\b(?:directions?|navigate|nav|take\s+me|get\s+me\s+to|how\s+do\s+i\s+get)\b/i;
+const TELL = /\b(?:tell|let|text|message|msg|sms|heads?\s?up|my\s+way|coming)\b/i;
+const ON_MY_WAY =
+  /\b(?:on\s+my\s+way(?!\s+(?:home|back))|omw|i(?:\s?a?|['’])m\s+(?:coming|on\s+the\s+way))\b/i;
+const LOG = /\b(?:log|logbook|record)\b/i;
+/** Not "what's on once I'm done here" */
+const LEFT = /^(?:(?!\b(?:once|when|after|till|until)\b).)*\b(?:left|done|finished|wrapped)\b/i;
+
+/** What was really asked for: the AI's own answer, but for the rows above. */
+export function meantBy(
+  said: VoiceIntentName | undefined,
+  fields: VoiceFields,
+  transcript: string,
+): { readonly intent: VoiceIntentName | undefined; readonly fields: VoiceFields } {
+  const mixUp = MIX_UPS.find((row) => row.said === said && row.when(transcript, fields));
+  if (!mixUp) return { intent: said, fields };
+  return { intent: mixUp.meant, fields: mixUp.fieldsOf?.(fields, transcript) ?? fields };
+}
+
+function saysToMarkPaid(transcript: string): boolean {
+  return PAID.test(transcript) && MARK.test(transcript) && !SEND.test(transcript);
+}
+
+/** As what is to be sent: "email Mary that the invoice was wrong" is a message. */
+function namesDocument(transcript: string): boolean {
+  return DOCUMENT.test(transcript.replace(DICTATED, '$1'));
+}
+
+function isAhead({ dayContext }: VoiceFields): boolean {
+  return (_voiceDayResolve(dayContext) ?? '') > todayStr();
+}
+
+/** "Move the job to Friday" that was taken for a new one: its day and time are where the job goes. */
+function moveFields(fields: VoiceFields): VoiceFields {
+  const { newDate, newTime, date, time, jobType, jobKeywords } = fields;
+  if (newDate || newTime || !(date || jobType)) return fields;
+  return {
+    ...fields,
+    newDate: date,
+    newTime: time,
+    time: null,
+    jobKeywords: jobKeywords ?? jobType,
+  };
+}
+
+/** "Invoice every job and send them" that was taken for one job. */
+function batchFields({ dayContext, sendIt }: VoiceFields, transcript: string): VoiceFields {
+  return {
+    dayContext: /\byesterday\b/i.test(transcript) ? 'yesterday' : dayContext || 'today',
+    sendIt: saysToSend(transcript) ?? sendIt,
+  };
+}
