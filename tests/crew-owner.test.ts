@@ -10,6 +10,7 @@ import {
   openSettings,
   press,
   type RunningApp,
+  saveElsewhere,
   signUp,
   startApp,
   stored,
@@ -112,8 +113,28 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   await page.getByRole('button', { name: 'Crew 1 on the tools' }).click();
   await press(page, '#m-crewtoday', 'Message Kim');
   await page.getByText('Two boards are rotten').last().waitFor();
+
+  // Whoever reads further up stays there until there's a new message.
+  const thread = page.locator('#m-crewmsg :has(> #crew-msgs)');
+  const below = () => thread.evaluate((it) => it.scrollHeight - it.clientHeight - it.scrollTop);
+  await phone.tell('message.sent', { id: 'm2', text: `These:\n${'Board\n'.repeat(80)}`, at });
+  await fetchEvents(page);
+  await page.getByText('These:').last().waitFor();
+  expect(await below()).toBeLessThan(2);
+  await thread.evaluate((it) => it.scrollTo(0, 0));
+  const roof = {
+    id: 'roof',
+    type: 'Roof tiles',
+    date,
+    time: '13:00',
+    status: 'confirmed',
+  } as const;
+  await saveElsewhere<Job>(app, page, EMAIL, 'jobs', [{ ...roof, _u: Date.now() }]);
+  await page.locator('.tlr:has-text("Roof tiles")').waitFor({ state: 'attached' });
+  expect(await below()).toBeGreaterThan(100);
   await page.fill('#crewmsg-in', 'Replace them');
   await page.press('#crewmsg-in', 'Enter');
+  await expect.poll(below).toBeLessThan(2);
   await expect.poll(phone.heard).toContain('message.sent Replace them');
   await press(page, '#m-crewmsg', 'Back');
   await press(page, '#m-crewtoday', 'Back');

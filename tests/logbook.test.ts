@@ -5,6 +5,7 @@ import type { Doc, Job, Trip } from '#core/types';
 import {
   asPhoneApp,
   expectMessage,
+  fetchNews,
   logIn,
   press,
   type RunningApp,
@@ -202,13 +203,55 @@ test('the next press fills in the distance of a trip that was logged without one
   await signUp(page, email);
   await saveElsewhere(app, page, email, 'settings', [HOME]);
   await saveElsewhere(app, page, email, 'jobs', [TAP]);
-  // With signal the next pull would fill it in by itself.
+  // Once the page hears that the signal is back, it would fill it in by itself.
   await context.route('**/google-route', (route) => route.abort());
   await page.click('[data-id="tap"] .tl-km');
   await expectMessage(page, 'Trip saved without the km');
   await context.unroute('**/google-route');
   await page.click('[data-id="tap"] .tl-km');
   await expectMessage(page, 'km filled in (Home → 2 Bay St)');
+});
+
+test('a corrected address changes the kilometres, whoever corrects it and once there is signal', async () => {
+  const email = 'flo@example.com';
+  const { context, page } = await app.openDevice();
+  await signUp(page, email);
+  await saveElsewhere(app, page, email, 'settings', [HOME]);
+  await saveElsewhere(app, page, email, 'jobs', [TAP]);
+  await page.click('[data-id="tap"] .tl-km');
+  await expectMessage(page, 'km logged (Home → 2 Bay St)');
+  const correct = async (device: Page, address: string) => {
+    await device.click('[data-id="tap"] .tl-name');
+    await press(device, '#m-jobd', 'Edit');
+    await device.fill('#j-addr', address);
+    await press(device, '#m-job', 'Save Job');
+  };
+  const distances = new Set<number | undefined>();
+  const expectWayTo = async (place: string) => {
+    const trips = async () => {
+      await fetchNews(page);
+      return logged(email);
+    };
+    await expect.poll(trips).toMatchObject([{ to: place, kmMethod: 'google_routes' }]);
+    const [trip] = await trips();
+    distances.add(trip?.totalKm);
+  };
+  await expectWayTo('2 Bay St');
+  await correct(page, '9 Dock Rd, Chermside QLD 4032');
+  await expectWayTo('9 Dock Rd');
+
+  const other = await app.openDevice();
+  await logIn(other.page, email);
+  // It can't measure anything: the first device does when it hears of the address.
+  await other.context.route('**/google-route', (route) => route.abort());
+  await correct(other.page, '4 Hill St, Ashgrove QLD 4060');
+  await expectWayTo('4 Hill St');
+
+  await context.setOffline(true);
+  await correct(page, '5 Creek Rd, Kenmore QLD 4069');
+  await context.setOffline(false);
+  await expectWayTo('5 Creek Rd');
+  expect(distances.size).toBe(4);
 });
 
 test('a trip is booked on the Schedule, logged when it is done, and corrected by hand', async () => {

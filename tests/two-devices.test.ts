@@ -9,6 +9,7 @@ import {
   expectMessage,
   fetchNews,
   logIn,
+  openTab,
   press,
   type RunningApp,
   signUp,
@@ -153,6 +154,47 @@ test('work that both bill, book and settle without hearing of each other is ther
   expect(docs.map(({ number }) => number).sort()).toEqual(['INV-001', 'INV-002', 'QT-001']);
   const bill = docs.find(({ id }) => id === 'bill');
   expect(bill).toMatchObject({ status: 'paid', amountPaid: 90, payments: [{ amount: 90 }] });
+});
+
+test('what depends on a price or a status follows on the device that shows it', async () => {
+  const email = 'gil@example.com';
+  const [{ page: office }, { page: ute }] = await twoDevices(email);
+  const work = { customerName: 'Flo', date: todayStr() };
+  const items = [{ id: 'l1', desc: 'Deck', qty: 1, price: 250 }];
+  await storeRecords<Job>(app, email, 'jobs', [{ ...work, id: 'deck', status: 'invoiced' }]);
+  await storeRecords<Doc>(app, email, 'docs', [
+    {
+      ...work,
+      id: 'bill',
+      number: 'INV-001',
+      type: 'invoice',
+      status: 'sent',
+      jobId: 'deck',
+      items,
+    },
+  ]);
+  const expectOn = (place: string, text: string) =>
+    expect
+      .poll(async () => {
+        await fetchNews(office);
+        return office.innerText(place);
+      })
+      .toContain(text);
+  await openTab(office, 'income');
+  await expectOn('#s-income', '$250.00');
+  await fetchNews(ute);
+  await openTab(ute, 'docs');
+  await ute.click('#s-docs .card:has-text("INV-001")');
+  await press(ute, '#m-docd', 'Edit');
+  await ute.fill('#d-line-price-0', '400');
+  await press(ute, '#m-doc', 'Save & preview');
+  await expectOn('#s-income', '$400.00');
+
+  await openTab(office, 'jobs');
+  await office.click('#s-jobs .card-title:has-text("Flo")');
+  await expectOn('#m-jobd', 'Invoiced');
+  await press(ute, '#m-docd', 'Mark Paid');
+  await expectOn('#m-jobd', 'Paid');
 });
 
 test('an invoice that both mail has one link, and what both record of it came in once', async () => {

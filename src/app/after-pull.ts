@@ -20,7 +20,6 @@ import { backfillSeriesQuotes, dropStoppedVisits } from '#features/jobs/job-seri
 import { cardPaymentsPulled } from '#features/payments/card-payments';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { endTimersOfDoneJobs } from '#features/timer/job-timer';
-import { settleRecentDays } from '#features/travel/trip-distances';
 import { ensureDefaultVehicle } from '#features/travel/vehicles';
 import { noticesCaughtUp } from '#services/notifications';
 
@@ -66,7 +65,6 @@ const REPAIRS = {
   'visits of deleted series': dropStoppedVisits,
   'prices of later visits': backfillSeriesQuotes,
   'timers of finished jobs': endTimersOfDoneJobs,
-  'drives of a day': settleRecentDays,
 };
 
 /** Each looks through all records, so the page gets to breathe before the next. */

@@ -20,6 +20,7 @@ import { peopleBootRoster } from '#features/team/roster';
 import { timerTick } from '#features/timer/job-timer';
 import { checkTimerOverrun } from '#features/timer/timer-overrun';
 import { checkOdometerPrompt, odometer } from '#features/travel/odometer';
+import { measureUnmet } from '#features/travel/trip-distances';
 import { repaintNewDay } from './views';
 
 /** What keeps a running app in step with the backend. Each call knows itself when to do nothing. */
@@ -96,6 +97,7 @@ async function resume(): Promise<void> {
     if (hiddenAt && Date.now() - hiddenAt >= AWAY_MS) guarded('odometer', checkOdometerPrompt);
     guarded('timer display', timerTick);
     guarded('timer overrun', checkTimerOverrun);
+    guarded('road distances', measureUnmet);
   }
   // The rail has its own tokens: a dead session doesn't stop it.
   guarded('rail', railPull);

@@ -3,7 +3,6 @@ import { empPhotoRefused, empPhotoUploaded } from '#crew-phone/phone-photos';
 import { empOnPulled, empRender } from '#crew-phone/phone-shell';
 import { phoneStoreHooks } from '#crew-phone/phone-store';
 import { sessionHooks } from '#data/backend-client';
-import { type ListName, lists } from '#data/lists';
 import { recordHooks } from '#data/records';
 import { isEmployeeDevice, supervisorFeatureDenied } from '#data/roles';
 import { settingsHooks } from '#data/settings-store';
@@ -47,7 +46,7 @@ import { screenHooks } from '#ui/screens';
 import { tabHooks } from '#ui/tabs';
 import { pullApplied, rowsArrived } from './after-pull';
 import { showTakenOver } from './other-windows';
-import { drawTab, repaintReaders, tabAllowed } from './views';
+import { bringUpToDate, drawTab, tabAllowed } from './views';
 
 const SAVED_ONLINE = 'Device storage full — saved to cloud only';
 const SAVED_NOWHERE = 'Device storage full and no signal — keep Kestravon open until you’re online';
@@ -65,7 +64,7 @@ export function fillHooks(): void {
     pullEnded,
   } satisfies typeof syncHooks);
   uploadHooks.ownerDrifted = suspendSession;
-  recordHooks.changed = repaintReaders;
+  recordHooks.changed = bringUpToDate;
   railLinkHooks.linked = crewOnLinked;
   railConnectionHooks.added = pushConnAdded;
   Object.assign(railPullHooks, {
@@ -99,18 +98,14 @@ export function fillHooks(): void {
 }
 
 function pullEnded(): void {
-  if (businessAnswered()) repaintAll();
+  if (businessAnswered()) bringUpToDate();
   postDataUI();
 }
 
 /** What is on show offers what the person may do from now on. */
 function roleChanged(): void {
   startInNewRole();
-  repaintAll();
-}
-
-function repaintAll(): void {
-  repaintReaders(new Set(Object.keys(lists) as ListName[]));
+  bringUpToDate();
 }
 
 /** What is saved on these would never leave a supervisor's device. */

@@ -4,8 +4,9 @@
  * - a screen or dialog: its fixed part in SCREENS, and its id in #ui/screen-ids;
  * - something that must follow records while it's on show (a list on a screen, a viewer, a count): a
  *   row of VIEWS. Never a form that somebody types in;
- * - something that must follow records without drawing anything: a row of FOLLOWERS.
- * Whoever changes records repaints nothing: `repaintReaders` does, once a turn.
+ * - something that must follow records without drawing anything: a row of FOLLOWERS, with the lists
+ *   that it reads.
+ * Whoever changes records repaints nothing: `bringUpToDate` does, once a turn.
  */
 import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
@@ -73,6 +74,7 @@ import { timerModals } from '#features/timer/timer-block';
 import { refreshTimerOverrun } from '#features/timer/timer-overrun';
 import { renderTodoBadge, renderTodos, todoScreens } from '#features/todos/todo-list';
 import { closeAnsweredPrompt, odometerScreens } from '#features/travel/odometer';
+import { settleRecentDays } from '#features/travel/trip-distances';
 import { tripScreen } from '#features/travel/trip-form-screen';
 import { renderVehRows, vehicleScreen } from '#features/travel/vehicle-settings';
 import { voiceScreens } from '#features/voice/voice-screen';
@@ -90,8 +92,6 @@ export interface Tab {
   page: () => Paintable;
   /** False refuses the tab, and says why: tabs also change by voice, coach marks and links. */
   allowed?: () => boolean;
-  /** The record lists that `draw` reads: a change of one draws the tab again while it's on show. */
-  reads: readonly ListName[];
   draw: () => void;
   /** In place of `draw` when the tab opens. */
   open?: () => void;
@@ -104,61 +104,19 @@ export const TABS: readonly Tab[] = [
     label: 'Schedule',
     icon: 'cal',
     page: scheduleTab,
-    reads: [
-      'jobs',
-      'docs',
-      'custs',
-      'exps',
-      'kms',
-      'vehicles',
-      'savedAddrs',
-      'todos',
-      'timeEntries',
-      'crew',
-      'settings',
-    ],
     draw: renderWeek,
     open: openWeek,
   },
-  {
-    id: 'jobs',
-    label: 'Jobs',
-    icon: 'job',
-    page: jobsTab,
-    reads: ['jobs', 'docs', 'custs', 'kms', 'crew', 'settings'],
-    draw: renderJobs,
-  },
-  {
-    id: 'docs',
-    label: 'Quotes',
-    icon: 'doc',
-    page: docsTab,
-    reads: ['docs', 'jobs', 'custs'],
-    draw: renderDocs,
-  },
-  {
-    id: 'clients',
-    label: 'Saved',
-    icon: 'bookmark',
-    page: customersTab,
-    reads: ['custs', 'jobs'],
-    draw: renderClients,
-  },
-  {
-    id: 'inbox',
-    label: 'Inbox',
-    icon: 'inbox',
-    page: inboxTab,
-    reads: ['ibJobs', 'sentLog', 'docs', 'custs', 'jobs', 'settings'],
-    draw: renderInbox,
-  },
+  { id: 'jobs', label: 'Jobs', icon: 'job', page: jobsTab, draw: renderJobs },
+  { id: 'docs', label: 'Quotes', icon: 'doc', page: docsTab, draw: renderDocs },
+  { id: 'clients', label: 'Saved', icon: 'bookmark', page: customersTab, draw: renderClients },
+  { id: 'inbox', label: 'Inbox', icon: 'inbox', page: inboxTab, draw: renderInbox },
   {
     id: 'income',
     label: 'Income',
     icon: 'chart',
     page: incomeTab,
     allowed: incomeAllowed,
-    reads: ['docs', 'exps', 'jobs', 'settings'],
     draw: renderIncome,
   },
   {
@@ -167,7 +125,6 @@ export const TABS: readonly Tab[] = [
     icon: 'receipt',
     page: expensesTab,
     allowed: () => !supervisorFeatureDenied('Expenses and kilometres'),
-    reads: ['exps', 'kms', 'vehicles', 'odo', 'jobs', 'docs', 'custs', 'stoppedSeries'],
     draw: renderExp,
   },
 ];
@@ -228,63 +185,42 @@ export const SCREENS: readonly (() => Paintable)[] = [
 interface View {
   /** Where it stands; without it it's always on show. */
   on?: ScreenId | ModalId;
-  reads: readonly ListName[];
   draw: () => void;
 }
 
 const VIEWS: readonly View[] = [
-  {
-    on: 'm-jobd',
-    reads: ['jobs', 'docs', 'custs', 'crew', 'railConnections', 'todos', 'timeEntries', 'settings'],
-    draw: refreshJob,
-  },
-  { on: 'm-docd', reads: ['docs', 'jobs', 'custs', 'sentLog', 'settings'], draw: refreshDoc },
-  { on: 'm-pdfprev', reads: ['docs', 'jobs', 'custs', 'settings'], draw: refreshPreview },
+  { on: 'm-jobd', draw: refreshJob },
+  { on: 'm-docd', draw: refreshDoc },
+  { on: 'm-pdfprev', draw: refreshPreview },
   // Only what the form says of the slot that was picked: others may take it meanwhile.
-  {
-    on: 'm-job',
-    reads: ['jobs', 'docs', 'kms', 'custs', 'crew', 'settings'],
-    draw: syncJobWhenBtn,
-  },
-  {
-    on: 'm-autoinv',
-    reads: ['jobs', 'docs', 'custs', 'exps', 'railConnections', 'settings'],
-    draw: refreshOffer,
-  },
-  { on: 'm-recpay', reads: ['docs'], draw: drawBalance },
-  { on: 'm-tapamt', reads: ['docs'], draw: drawTapBalance },
-  { on: 'odo-prompt', reads: ['odo'], draw: closeAnsweredPrompt },
-  { on: 'm-visitd', reads: ['docs', 'custs', 'kms', 'todos', 'settings'], draw: refreshVisit },
-  { on: 'm-prods', reads: ['prods'], draw: renderProdPickerList },
-  { on: 'm-jobdiary', reads: ['jobs', 'docs', 'exps', 'kms', 'sentLog'], draw: refreshDiary },
-  { on: 'm-wrapup', reads: ['jobs', 'docs', 'kms'], draw: renderWrapup },
-  { on: 'm-pastjobs', reads: ['jobs', 'custs'], draw: renderPastJobs },
-  { on: 'm-tmr-overrun', reads: ['timeEntries'], draw: refreshTimerOverrun },
-  { on: 'm-todos', reads: ['todos', 'jobs', 'docs', 'custs'], draw: renderTodos },
-  { reads: ['todos'], draw: renderTodoBadge },
-  { on: 'm-addresses', reads: ['savedAddrs'], draw: renderAddresses },
-  { on: 'm-search', reads: ['jobs', 'docs', 'custs', 'exps'], draw: renderSearch },
-  { on: 'm-exp', reads: ['exps'], draw: _setReceiptBadge },
-  { on: 'm-receipts', reads: ['exps'], draw: renderMyReceipts },
-  { on: 'm-subbies', reads: ['subbies', 'exps'], draw: renderSubbies },
-  { on: 'm-set-business', reads: ['vehicles'], draw: renderVehRows },
-  { on: 'm-set-team', reads: ['railConnections', 'railInvites', 'jobs', 'crew'], draw: renderTeam },
-  { on: 'm-crew', reads: ['crew', 'railConnections', 'vehicles'], draw: renderCrewRoster },
-  { on: 'm-crewadd', reads: ['railInvites'], draw: refreshAddCrew },
-  {
-    on: 'm-crewtoday',
-    reads: ['crew', 'railConnections', 'jobs', 'timeEntries', 'custs'],
-    draw: renderCrewToday,
-  },
-  { on: 'm-crewmsg', reads: ['crew'], draw: renderCrewMsg },
-  {
-    on: 'm-slotpick',
-    reads: ['jobs', 'docs', 'custs', 'kms', 'crew', 'savedAddrs', 'settings'],
-    draw: renderSlotPicker,
-  },
-  { on: 'm-workorder', reads: ['ibJobs'], draw: refreshWoView },
-  { reads: ['jobs', 'docs', 'custs', 'ibJobs', 'crew'], draw: updateNotif },
-  { on: 'm-notifs', reads: ['jobs', 'docs', 'custs', 'ibJobs', 'crew'], draw: renderNotifs },
+  { on: 'm-job', draw: syncJobWhenBtn },
+  { on: 'm-autoinv', draw: refreshOffer },
+  { on: 'm-recpay', draw: drawBalance },
+  { on: 'm-tapamt', draw: drawTapBalance },
+  { on: 'odo-prompt', draw: closeAnsweredPrompt },
+  { on: 'm-visitd', draw: refreshVisit },
+  { on: 'm-prods', draw: renderProdPickerList },
+  { on: 'm-jobdiary', draw: refreshDiary },
+  { on: 'm-wrapup', draw: renderWrapup },
+  { on: 'm-pastjobs', draw: renderPastJobs },
+  { on: 'm-tmr-overrun', draw: refreshTimerOverrun },
+  { on: 'm-todos', draw: renderTodos },
+  { draw: renderTodoBadge },
+  { on: 'm-addresses', draw: renderAddresses },
+  { on: 'm-search', draw: renderSearch },
+  { on: 'm-exp', draw: _setReceiptBadge },
+  { on: 'm-receipts', draw: renderMyReceipts },
+  { on: 'm-subbies', draw: renderSubbies },
+  { on: 'm-set-business', draw: renderVehRows },
+  { on: 'm-set-team', draw: renderTeam },
+  { on: 'm-crew', draw: renderCrewRoster },
+  { on: 'm-crewadd', draw: refreshAddCrew },
+  { on: 'm-crewtoday', draw: renderCrewToday },
+  { on: 'm-crewmsg', draw: renderCrewMsg },
+  { on: 'm-slotpick', draw: renderSlotPicker },
+  { on: 'm-workorder', draw: refreshWoView },
+  { draw: updateNotif },
+  { on: 'm-notifs', draw: renderNotifs },
 ];
 
 interface Follower {
@@ -295,12 +231,24 @@ interface Follower {
 const FOLLOWERS: readonly Follower[] = [
   { reads: ['crew', 'jobs', 'timeEntries', 'kms'], follow: adoptFromFormerSlots },
   { reads: ['jobs', 'docs'], follow: putUsedOrderAway },
+  { reads: ['jobs', 'docs', 'kms', 'savedAddrs', 'settings'], follow: settleRecentDays },
   { reads: ['jobs', 'docs', 'custs', 'todos', 'kms', 'settings'], follow: scheduleNotifSync },
 ];
 
-/** Draws again what is on show and reads one of these lists. Other tabs are drawn when they open. */
-export function repaintReaders(changed: ReadonlySet<ListName>): void {
-  bringUpToDate((reads) => reads.some((name) => changed.has(name)));
+/**
+ * Draws again all that is on show, and lets follow what follows from these lists; without any, from all.
+ * Nothing changes on the page where nothing differs. Other tabs are drawn when they open.
+ */
+export function bringUpToDate(changed?: ReadonlySet<ListName>): void {
+  for (const { id, draw } of TABS) {
+    if (isOpen(`s-${id}`, 'active')) guarded(`repaint ${id}`, draw);
+  }
+  for (const { on, draw } of VIEWS) {
+    if (!on || isOpen(on, 'open')) guarded(`repaint ${on}`, draw);
+  }
+  for (const { reads, follow } of FOLLOWERS) {
+    if (!changed || reads.some((name) => changed.has(name))) guarded('follow records', follow);
+  }
 }
 
 let shownDay = '';
@@ -309,17 +257,7 @@ let shownDay = '';
 export function repaintNewDay(): void {
   const before = shownDay;
   shownDay = todayStr();
-  if (before && before !== shownDay) bringUpToDate(() => true);
-}
-
-function bringUpToDate(isDue: (reads: readonly ListName[]) => boolean): void {
-  for (const { id, reads, draw } of TABS) {
-    if (isOpen(`s-${id}`, 'active') && isDue(reads)) guarded(`repaint ${id}`, draw);
-  }
-  for (const { on, reads, draw } of VIEWS) {
-    if ((!on || isOpen(on, 'open')) && isDue(reads)) guarded(`repaint ${on}`, draw);
-  }
-  for (const { reads, follow } of FOLLOWERS) if (isDue(reads)) guarded('follow records', follow);
+  if (before && before !== shownDay) bringUpToDate();
 }
 
 function isOpen(id: string, mark: string): boolean {

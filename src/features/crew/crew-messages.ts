@@ -11,6 +11,8 @@ import { crewSay, inOrder } from './crew-thread';
 
 /** The member whose thread is open. */
 let _crewMsgId = '';
+/** The newest message that it has shown since it was opened. */
+let newest: string | undefined;
 
 /** What nobody has opened yet: marked on each message, since two devices would count one up twice. */
 export function unreadFrom({ msgs = [] }: CrewMember): number {
@@ -50,6 +52,7 @@ export function openCrewMsg(id: string): void {
   if (!crewById(id)) return;
   if (id !== _crewMsgId) control('crewmsg-in').value = '';
   _crewMsgId = id;
+  newest = undefined;
   openScreen('m-crewmsg');
   renderCrewMsg();
   guarded('hint of the messages', coachTeamMessages);
@@ -67,8 +70,13 @@ export function renderCrewMsg(): void {
       ? html`${repeat(messages, ({ id }) => id, bubble)}`
       : emptyState('sms', 'No messages yet.', 'Anything you send lands on their phone.'),
   );
-  const body = element('crew-msgs').parentElement!;
-  body.scrollTop = body.scrollHeight;
+  const last = messages.at(-1)?.id;
+  if (last !== newest) {
+    // Whoever reads further up stays there while nothing new comes.
+    const body = element('crew-msgs').parentElement!;
+    body.scrollTop = body.scrollHeight;
+    newest = last;
+  }
   if (member && unreadFrom(member)) keepThread(member.msgs ?? []);
 }
 

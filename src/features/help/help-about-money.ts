@@ -103,7 +103,7 @@ export const ABOUT_MONEY = [
       ],
       roles: FULL_ACCESS_AND_CREW,
       answer:
-        'Yes, by road between the addresses. “+KM” does it from where the drive before ended, and follows when that day’s trips change; on the trip’s form tap “Calculate”. A crew phone estimates them. You can always type what your odometer says.',
+        'Yes, by road between the addresses. “+KM” does it from where the drive before ended, and follows when that day’s trips or addresses change; on the trip’s form tap “Calculate”. A crew phone estimates them. You can always type what your odometer says.',
     },
     {
       id: 'KM-003',

@@ -18,7 +18,12 @@ import { _saBias, _saFind, _saVerifyRecord } from './saved-addresses';
 type Answer<T> = (result: T | null, code?: string) => void;
 
 /** One bad place makes the whole day's round fail, but not the leg that is asked for. */
-const BAD_PLACE = [...NO_SUCH_PLACE, 'LEG_COUNT', 'ADDRESS_NOT_VERIFIED', 'ADDRESS_UNCERTAIN'];
+export const BAD_PLACE: readonly string[] = [
+  ...NO_SUCH_PLACE,
+  'LEG_COUNT',
+  'ADDRESS_NOT_VERIFIED',
+  'ADDRESS_UNCERTAIN',
+];
 
 /** Requests under way, by their key: who asks the same meanwhile waits for the same answer. */
 const _grInflight = new Map<string, Promise<RouteLeg[]>>();

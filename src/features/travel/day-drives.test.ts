@@ -5,13 +5,13 @@ import { efFetch } from '#data/backend-client';
 import { BIZ, setHome } from '#data/business';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
-import { change, find, put, receive } from '#data/records';
+import { change, find, put, receive, recordHooks } from '#data/records';
 import { removeKey } from '#data/storage';
 import type { RouteLocation } from '#features/places/route-cache';
 import { ask } from '#ui/dialogs';
 import { byDayDriven, drivenTrips, originOf } from './day-drives';
 import { realizeTrip } from './planned-trips';
-import { settleRecentDays } from './trip-distances';
+import { measureUnmet, settleRecentDays } from './trip-distances';
 import { tripDraft } from './trip-draft';
 import { tripFormNow } from './trip-form';
 import { autoLogKmHomeIfDayFinished, logKmHome } from './trip-home';
@@ -56,6 +56,7 @@ beforeEach(() => {
   setActiveVehicle('v1');
   hasSignal = true;
   late = null;
+  recordHooks.changed = settleRecentDays;
 });
 
 /** All that follows from an answer has been done by then. */
@@ -323,7 +324,6 @@ test.each<[string, () => Promise<void>, number]>([
       await plainDay();
       const trip: Trip = { id: 'k_2', date: today, from: '10 Long Rd', to: at(20), km: 10 };
       receive('kms', { ...trip, totalKm: 10, after: ['a'], vehicleId: 'v1' });
-      settleRecentDays();
       await settled();
     },
     40,
@@ -342,20 +342,62 @@ test.each<[string, () => Promise<void>, number]>([
     40,
   ],
   [
-    'without signal until the next pull',
+    'without signal until the evening',
     async () => {
       hasSignal = false;
       await plainDay();
       expect(kmOf(today)).toBe(0);
       hasSignal = true;
-      settleRecentDays();
+      measureUnmet();
       await settled();
     },
     24,
   ],
+  [
+    'on which an address was corrected, back and again',
+    async () => {
+      await plainDay();
+      for (const km of [20, 12, 20]) {
+        change('jobs', 'b', { address: at(km) });
+        await settled();
+        expect(kmOf(today)).toBe(2 * km);
+      }
+    },
+    40,
+  ],
+  [
+    'on which an address was corrected without signal',
+    async () => {
+      await plainDay();
+      hasSignal = false;
+      change('jobs', 'b', { address: at(20) });
+      await settled();
+      expect(kmOf(today)).toBe(24);
+      hasSignal = true;
+      measureUnmet();
+      await settled();
+    },
+    40,
+  ],
 ])('the logbook of a day %s has the kilometres that were driven', async (_day, happens, km) => {
   await happens();
   expect(kmOf(today)).toBeCloseTo(km, 5);
+});
+
+test('a place that nobody finds is asked for once', async () => {
+  await press(job('a', '08:00', 10));
+  vi.mocked(efFetch).mockClear();
+  const answer = vi.mocked(efFetch).getMockImplementation()!;
+  vi.mocked(efFetch).mockImplementation(async () => Response.json({ code: 'ZERO_RESULTS' }));
+  change('jobs', 'a', { address: 'Nowhere' });
+  await settled();
+  const requests = vi.mocked(efFetch).mock.calls.length;
+  expect(requests).toBeGreaterThan(0);
+  change('jobs', 'a', { notes: 'Gate code 12' });
+  measureUnmet();
+  await settled();
+  vi.mocked(efFetch).mockImplementation(answer);
+  expect(efFetch).toHaveBeenCalledTimes(requests);
 });
 
 /** Numbers that are the same in every run. */

@@ -9,15 +9,26 @@ import { isSamePlace } from '#features/places/road-routing';
 import { countedKm, isBooked, lacksKm, tripsOfDay } from './trips';
 import { _activeVehicleId, _kmVehId } from './vehicles';
 
-/** The work of a day, found in one pass over the jobs and quotes of all years. */
-const workOf = derived(['jobs', 'docs'], (date: string) => ({
+/** The work of a month, found in one pass over all years: after a change a whole week is asked for. */
+const workOfMonth = derived(['jobs', 'docs'], (month: string) => ({
   jobs: lists.jobs.filter(
-    (job) =>
-      !job.seriesHidden &&
-      (job.ongoing || job.multiDay ? jobOccursOnDay(job, date) : job.date === date),
+    ({ seriesHidden, ongoing, multiDay, date }) =>
+      !seriesHidden && (ongoing || multiDay || String(date).startsWith(month)),
   ),
-  visits: lists.docs.filter(({ type, visitDate }) => type === 'quote' && visitDate === date),
+  quotes: lists.docs.filter(
+    ({ type, visitDate }) => type === 'quote' && String(visitDate).startsWith(month),
+  ),
 }));
+
+const workOf = derived(['jobs', 'docs'], (date: string) => {
+  const { jobs, quotes } = workOfMonth(String(date).slice(0, 'yyyy-mm'.length));
+  return {
+    jobs: jobs.filter((job) =>
+      job.ongoing || job.multiDay ? jobOccursOnDay(job, date) : job.date === date,
+    ),
+    visits: quotes.filter(({ visitDate }) => visitDate === date),
+  };
+});
 
 function dayOf(date: string, all: readonly Trip[], vehicleId?: string): Day {
   const own = all.filter((trip) => !vehicleId || _kmVehId(trip) === vehicleId);

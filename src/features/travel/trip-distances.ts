@@ -9,7 +9,7 @@ import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { amend, change, find, put, putShared } from '#data/records';
-import { googleDayLeg } from '#features/places/road-routing';
+import { BAD_PLACE, googleDayLeg } from '#features/places/road-routing';
 import { codeOf, googleRouteErrorMessage } from '#features/places/route-service';
 import { toast } from '#ui/message-bar';
 import { drivesOf, drivesWith, placeInDay } from './day-drives';
@@ -156,9 +156,12 @@ export function settleDay(trip: Trip): void {
   void measureAnew(date, vehicleId);
 }
 
+/** The drives that have been asked for in vain, and why: another change doesn't ask for them again. */
+const unmet = new Map<string, string | undefined>();
+
 /**
- * Measures the drives that begin elsewhere by now. Without signal each keeps its km until the day's next
- * answer.
+ * Measures the drives that begin or end elsewhere by now. Without signal each keeps its km until the day's
+ * next answer.
  */
 async function measureAnew(date: string, vehicleId: string): Promise<void> {
   const asked = new Set<string>();
@@ -167,11 +170,18 @@ async function measureAnew(date: string, vehicleId: string): Promise<void> {
       (one) => isOutdated(one) && !asked.has(keyOf(one)),
     );
     if (!drive?.trip) return;
-    asked.add(keyOf(drive));
+    const key = keyOf(drive);
+    asked.add(key);
+    unmet.set(key, undefined);
     const road = await measured(drive.trip);
+    if (road.needsKm) {
+      unmet.set(key, road.kmFailure);
+      continue;
+    }
+    unmet.delete(key);
     // Answers come late: the day or the trip may have changed again.
     const now = drivesOf(date, vehicleId).find(({ trip }) => trip?.id === drive.trip!.id);
-    if (road.needsKm || !now?.trip || !isOutdated(now) || keyOf(now) !== keyOf(drive)) continue;
+    if (!now?.trip || !isOutdated(now) || keyOf(now) !== key) continue;
     amend('kms', now.trip.id, road);
     reconcileDayOdo(date, vehicleId);
   }
@@ -195,19 +205,24 @@ function isElsewhere({ trip, from, to }: Drive): boolean {
 
 /** For how long devices may have logged without hearing of each other, in days. */
 const APART_DAYS = 7;
-/** What has been measured anew after a pull: what can't be is asked for once. */
-const caughtUp = new Set<string>();
 
-/** Two devices that log on the same day hear of each other's drives later, and signal comes back. */
+/**
+ * Measures anew what has changed in the last days with the records: a job's address, its time, or what
+ * another device has logged. What couldn't be measured waits for the signal.
+ */
 export function settleRecentDays(): void {
   if (!kmLogged()) return;
   const since = addDays(todayStr(), -APART_DAYS);
   const recent = lists.kms.filter(({ date = '', measured }) => measured && date >= since);
   for (const [trip] of grouped(recent, (one) => `${one.date} ${_kmVehId(one)}`).values()) {
     const [date, vehicleId] = [trip!.date!, _kmVehId(trip!)];
-    const news = drivesOf(date, vehicleId).filter(isOutdated).map(keyOf).join();
-    if (!news || caughtUp.has(news)) continue;
-    caughtUp.add(news);
-    void measureAnew(date, vehicleId);
+    const isNews = (drive: Drive) => isOutdated(drive) && !unmet.has(keyOf(drive));
+    if (drivesOf(date, vehicleId).some(isNews)) void measureAnew(date, vehicleId);
   }
+}
+
+/** The signal may be back: asks again for all but the places that nobody could find. */
+export function measureUnmet(): void {
+  for (const [key, failure = ''] of unmet) if (!BAD_PLACE.includes(failure)) unmet.delete(key);
+  settleRecentDays();
 }
