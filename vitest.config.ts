@@ -4,6 +4,14 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 /** These load the app's modules anew for every device that starts, and need a process each. */
 const HISTORIES = ['tests/devices-agree.test.ts', 'tests/crew-histories.test.ts'];
 
+const OF_THE_SERVER = 'tests/database-server.test.ts';
+
+/** Run a second time where requests don't wait for each other: on a PostgreSQL server. */
+const ON_A_SERVER = ['backend/**/*.test.ts', 'rail/**/*.test.ts', 'tests/quote-to-paid.test.ts'];
+
+/** The app's users live at UTC+10: days and periods must come out right there. */
+const ENVIRONMENT = { TZ: 'Australia/Brisbane', KESTRAVON_DATABASE_URL: '' };
+
 /** On a busy machine everything takes its time. */
 const PATIENT = { timeout: 90_000, interval: 50 };
 
@@ -42,15 +50,14 @@ export default defineConfig({
           testTimeout: 180_000,
           hookTimeout: 180_000,
           expect: { poll: PATIENT },
-          // The app's users live at UTC+10: days and periods must come out right there.
-          env: { TZ: 'Australia/Brisbane' },
+          env: ENVIRONMENT,
         },
       },
       {
         test: {
           name: 'journeys',
           include: ['tests/**/*.test.ts'],
-          exclude: HISTORIES,
+          exclude: [...HISTORIES, OF_THE_SERVER],
           environment: 'node',
           // One after the other in the same process: loading browser driver and database takes
           // longer than many a journey.
@@ -59,7 +66,20 @@ export default defineConfig({
           expect: { poll: PATIENT },
           // Browser, backend and databases start in them, in all files at once.
           hookTimeout: 300_000,
-          env: { TZ: 'Australia/Brisbane' },
+          env: ENVIRONMENT,
+        },
+      },
+      {
+        test: {
+          name: 'on a server',
+          include: [...ON_A_SERVER, OF_THE_SERVER],
+          environment: 'node',
+          globalSetup: 'tests/postgres-server.ts',
+          setupFiles: ['tests/stand-ins.ts', 'tests/on-a-server.ts'],
+          testTimeout: 300_000,
+          hookTimeout: 300_000,
+          expect: { poll: PATIENT },
+          env: ENVIRONMENT,
         },
       },
     ],

@@ -6,13 +6,18 @@ begin
   if not exists (select from pg_roles where rolname = 'authenticated') then
     create role anon nologin;
     create role authenticated nologin;
-    create role service_role nologin bypassrls;
-  end if;
-  if not exists (select from pg_roles where rolname = 'authenticator') then
-    create role authenticator nologin;
+    begin
+      create role service_role nologin bypassrls;
+    exception when insufficient_privilege then
+      -- Many hosts keep that right to themselves, and here nobody comes as this role.
+      create role service_role nologin;
+    end;
   end if;
 end
 $$;
+
+-- The server works as whoever asks.
+grant anon, authenticated to current_user;
 
 create schema if not exists auth;
 
@@ -45,6 +50,10 @@ create table if not exists auth.refresh_tokens (
 
 create index if not exists refresh_tokens_parent on auth.refresh_tokens (parent);
 
+-- What goes with an account and its sessions is found without reading everybody's.
+create index if not exists sessions_user on auth.sessions (user_id);
+create index if not exists refresh_tokens_session on auth.refresh_tokens (session_id);
+
 -- Links in mails that work once.
 create table if not exists auth.one_time_tokens (
   token_hash text primary key,
@@ -59,6 +68,9 @@ create table if not exists auth.signing_keys (
   secret text not null,
   created_at timestamptz not null default now()
 );
+
+-- Servers that start at once must not sign with two.
+create unique index if not exists signing_keys_only on auth.signing_keys ((true));
 
 create schema if not exists mail;
 
@@ -86,6 +98,9 @@ create table if not exists outside.card_accounts (
   details_submitted boolean not null default false,
   charges_enabled boolean not null default false
 );
+
+-- Whoever asks again under one name gets the account that was opened for it.
+alter table outside.card_accounts add column if not exists request text unique;
 
 create table if not exists outside.card_payments (
   id text primary key,

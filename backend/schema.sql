@@ -88,7 +88,14 @@ begin
 end
 $$;
 
-alter role authenticator set pgrst.db_pre_request = 'private.check_membership';
+do $$
+begin
+  -- The local server asks by itself, and has nobody who comes as this role.
+  if exists (select from pg_roles where rolname = 'authenticator') then
+    alter role authenticator set pgrst.db_pre_request = 'private.check_membership';
+  end if;
+end
+$$;
 
 alter table public.business_members enable row level security;
 
@@ -122,6 +129,8 @@ create or replace function private.offer_membership() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
+  -- Somebody who signs up while they're invited would else miss it: neither sees the other's new row.
+  perform pg_advisory_xact_lock(hashtextextended(new.email, 0));
   insert into public.business_members (owner_uid, member_uid, display_name, role, invitation)
   select invitations.owner_uid, people.id, invitations.display_name, invitations.role, invitations.id
   from public.business_invitations as invitations
@@ -158,6 +167,19 @@ create table if not exists public.vlm_records (
 
 create index if not exists vlm_records_changes
   on public.vlm_records (user_id, server_updated_at, record_id);
+
+-- The images that a record names by their folder and name at the image host.
+create or replace function private.named_images(payload jsonb) returns text[]
+language sql immutable
+as $$
+  select array_agg(found[1])
+  from regexp_matches(
+    payload::text, '((?:job_photos|doc_photos|receipts|rail_invoices)/[\w-]+)', 'g'
+  ) as found
+$$;
+
+create index if not exists vlm_records_images
+  on public.vlm_records using gin (private.named_images(payload));
 
 -- A time that a device has noted on a record, in milliseconds; 0 when there is none.
 create or replace function private.noted_time(noted jsonb) returns numeric
@@ -433,12 +455,25 @@ $$;
 create or replace function private.is_covered(doc jsonb) returns boolean
 language sql immutable
 as $$
-  select total > 0 and private.amount(doc -> 'amountPaid') >= total - 0.005
+  select total > 0 and private.as_on_devices(doc -> 'amountPaid') >= total - 0.005::float8
   from (
-    select coalesce(sum(private.amount(line -> 'qty') * private.amount(line -> 'price')), 0)
-      * case when doc -> 'gst' = '"10"' then 1.1 else 1 end as total
-    from jsonb_array_elements(private.entries(doc, 'items')) as line
+    select coalesce(
+      sum(private.as_on_devices(line -> 'qty') * private.as_on_devices(line -> 'price') order by place), 0
+    ) as subtotal
+    from jsonb_array_elements(private.entries(doc, 'items')) with ordinality as lines (line, place)
   ) as priced
+    cross join lateral (
+      select subtotal + case when doc -> 'gst' = '"10"' then subtotal * 0.1::float8 else 0 end as total
+    ) as taxed
+$$;
+
+-- An amount with the devices' own rounding errors: where a total ends in half a cent, they decide whether
+-- a sum covers it. No honest amount is too large for a product.
+create or replace function private.as_on_devices(typed jsonb) returns float8
+language sql immutable
+as $$
+  select case when abs(amount) between 1e-100 and 1e100 then amount::float8 else 0 end
+  from private.amount(typed) as amount
 $$;
 
 create or replace function private.joined_times(ours jsonb, theirs jsonb) returns jsonb
@@ -735,6 +770,8 @@ create table if not exists public.vlm_events (
   ts timestamptz not null default now()
 );
 
+create index if not exists vlm_events_person on public.vlm_events (user_id);
+
 alter table public.vlm_events enable row level security;
 
 drop policy if exists add_events on public.vlm_events;
@@ -751,6 +788,8 @@ create table if not exists public.vlm_ai_reports (
   content text not null,
   created_at timestamptz not null default now()
 );
+
+create index if not exists vlm_ai_reports_person on public.vlm_ai_reports (user_id);
 
 alter table public.vlm_ai_reports enable row level security;
 
@@ -780,6 +819,8 @@ create table if not exists public.vlm_help_metrics (
   metric jsonb not null,
   created_at timestamptz not null default now()
 );
+
+create index if not exists vlm_help_metrics_person on public.vlm_help_metrics (user_id);
 
 alter table public.vlm_help_reports enable row level security;
 alter table public.vlm_help_metrics enable row level security;
@@ -937,6 +978,19 @@ create table if not exists public.vlm_card_accounts (
 
 alter table public.vlm_card_accounts enable row level security;
 
+-- The charge that is under way for an invoice, until the payment stands there. The card service makes it
+-- once, however often it's asked. Until it has answered, none of another amount begins.
+create table if not exists public.vlm_card_charges (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  doc_id text not null,
+  charge_id uuid not null default gen_random_uuid(),
+  amount numeric(12, 2) not null,
+  busy_until timestamptz not null default now() + interval '10 minutes',
+  primary key (user_id, doc_id)
+);
+
+alter table public.vlm_card_charges enable row level security;
+
 create table if not exists public.vlm_accounting_links (
   user_id uuid primary key references auth.users (id) on delete cascade,
   organisation text not null
@@ -953,16 +1007,6 @@ create table if not exists public.vlm_chased_invoices (
 );
 
 alter table public.vlm_chased_invoices enable row level security;
-
-
--- What each kind of caller may do at all; the rules above say with which rows.
-
-revoke all on all tables in schema public from anon, authenticated;
-grant select on public.business_members to authenticated;
-grant select, insert, update on public.vlm_records, public.vlm_approvals to authenticated;
-grant insert on public.vlm_events to authenticated;
-grant insert on public.vlm_ai_reports to anon, authenticated;
-grant all on all tables in schema public to service_role;
 
 
 -- The nightly snapshots of each business. Only its owner's own login keeps, reads and erases them: a
@@ -990,9 +1034,6 @@ drop policy if exists own_backups on public.vlm_backups;
 create policy own_backups on public.vlm_backups to authenticated
   using (user_id = (select private.person()));
 
-grant select, insert, delete on public.vlm_backups to authenticated;
-grant all on public.vlm_backups to service_role;
-
 
 -- Work that reaches a business by e-mail: its own address, and the mail that came there.
 
@@ -1003,7 +1044,6 @@ create table if not exists public.vlm_handles (
 );
 
 alter table public.vlm_handles enable row level security;
-grant all on public.vlm_handles to service_role;
 
 -- The address of the caller's business. The first call chooses it, by the name that it's given: later
 -- ones answer the same, whatever the business is called by then.
@@ -1043,7 +1083,7 @@ begin
 end
 $$;
 
-revoke all on function public.claim_handle(text) from public;
+revoke all on function public.claim_handle(text) from public, anon;
 grant execute on function public.claim_handle(text) to authenticated;
 
 create table if not exists public.vlm_inbox (
@@ -1065,24 +1105,28 @@ create table if not exists public.vlm_inbox (
 -- A mail has a row for each of its PDFs, since each may be an order of its own: the rows share its id,
 -- and say how many they were.
 alter table public.vlm_inbox
-  add column if not exists mail_id uuid not null default gen_random_uuid(),
+  add column if not exists mail_id uuid,
   add column if not exists mail_parts integer not null default 1,
   add column if not exists photo_count integer not null default 0;
 
 -- What the sender calls themselves; `sender` is their address alone.
 alter table public.vlm_inbox add column if not exists sender_name text;
 
+-- Added with its default, the id would copy the whole inbox, PDFs included, and hold up everybody.
+alter table public.vlm_inbox alter column mail_id set default gen_random_uuid();
+update public.vlm_inbox set mail_id = default where mail_id is null;
+alter table public.vlm_inbox alter column mail_id set not null;
+
 create index if not exists vlm_inbox_waiting
   on public.vlm_inbox (user_id, received_at, id) where not processed;
+
+create index if not exists vlm_inbox_business on public.vlm_inbox (user_id);
 
 alter table public.vlm_inbox enable row level security;
 
 drop policy if exists own_inbox on public.vlm_inbox;
 create policy own_inbox on public.vlm_inbox to authenticated
   using (user_id = any ((select private.businesses('office', 'supervisor'))::uuid[]));
-
-grant select, update (processed) on public.vlm_inbox to authenticated;
-grant all on public.vlm_inbox to service_role;
 
 -- The other addresses that a business forwards its mail from. They say who forwarded a mail, never
 -- whose it is: anybody can list anybody's address.
@@ -1097,9 +1141,6 @@ alter table public.vlm_forwarding enable row level security;
 drop policy if exists own_forwarding on public.vlm_forwarding;
 create policy own_forwarding on public.vlm_forwarding to authenticated
   using (user_id = any ((select private.businesses('office'))::uuid[]));
-
-grant select, insert, update, delete on public.vlm_forwarding to authenticated;
-grant all on public.vlm_forwarding to service_role;
 
 
 -- Which hints a person has dismissed, on each of their devices: the device is known by a hash.
@@ -1118,9 +1159,6 @@ drop policy if exists own_hints on public.user_device_hint_progress;
 create policy own_hints on public.user_device_hint_progress to authenticated
   using (user_id = (select private.person()));
 
-grant select, insert, update on public.user_device_hint_progress to authenticated;
-grant all on public.user_device_hint_progress to service_role;
-
 
 -- The phones that work in a business: where each can be knocked when there is something to fetch.
 
@@ -1138,12 +1176,25 @@ drop policy if exists own_phones on public.push_tokens;
 create policy own_phones on public.push_tokens to authenticated
   using (user_id = any ((select private.businesses('office', 'supervisor'))::uuid[]));
 
-grant select, insert, update on public.push_tokens to authenticated;
-grant all on public.push_tokens to service_role;
+
+-- What each kind of caller may do at all; the rules above say with which rows. A host may open every new
+-- table to everybody, so this stands after the last one.
+
+revoke all on all tables in schema public from anon, authenticated;
+grant select on public.business_members to authenticated;
+grant select, insert, update on
+  public.vlm_records, public.vlm_approvals, public.user_device_hint_progress, public.push_tokens
+  to authenticated;
+grant insert on public.vlm_events to authenticated;
+grant insert on public.vlm_ai_reports to anon, authenticated;
+grant select, insert, delete on public.vlm_backups to authenticated;
+grant select, update (processed) on public.vlm_inbox to authenticated;
+grant select, insert, update, delete on public.vlm_forwarding to authenticated;
+grant all on all tables in schema public to service_role;
 
 
 -- A row never changes its business: somebody who works in two of them could carry one's records and
--- links into the other. This stands last, so that it holds for all tables above.
+-- links into the other. This holds for all tables above.
 
 create or replace function private.keep_owner() returns trigger
 language plpgsql

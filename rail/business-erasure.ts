@@ -6,6 +6,16 @@ import type { Rail } from './rail';
  */
 export async function eraseBusiness({ database }: Rail, business: string): Promise<void> {
   await database.transaction(async (query) => {
+    // In the order in which an invite is accepted and used: what is on its way then comes before this.
+    await query(
+      `update invites set profile = '{}', expires_at = least(expires_at, now()) where business = $1`,
+      [business],
+    );
+    await query(
+      `update connections set owner_name = '', peer_name = '', revoked_at = coalesce(revoked_at, now())
+       where business = $1`,
+      [business],
+    );
     for (const table of ['events', 'push_tokens', 'receipt_scans']) {
       await query(
         `delete from ${table} using connections
@@ -13,15 +23,6 @@ export async function eraseBusiness({ database }: Rail, business: string): Promi
         [business],
       );
     }
-    await query(
-      `update connections set owner_name = '', peer_name = '', revoked_at = coalesce(revoked_at, now())
-       where business = $1`,
-      [business],
-    );
-    await query(
-      `update invites set profile = '{}', expires_at = least(expires_at, now()) where business = $1`,
-      [business],
-    );
   });
 }
 

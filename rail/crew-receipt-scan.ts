@@ -50,15 +50,18 @@ export async function scanReceipt(request: RailRequest): Promise<object> {
 }
 
 async function countScan({ database, settings }: Rail, { id }: Connection): Promise<void> {
-  const [scans] = await database.query<{ day: number; month: number }>(
-    `select count(*) filter (where scanned_at > now() - interval '1 day')::int as day,
-       count(*)::int as month
-     from receipt_scans where connection_id = $1 and scanned_at > now() - interval '30 days'`,
-    [id],
-  );
-  if (scans!.day >= settings.scansPerDay) throw refusal(429, 'rate_limited_day');
-  if (scans!.month >= settings.scansPerMonth) throw refusal(429, 'rate_limited_month');
-  await database.query('insert into receipt_scans (connection_id) values ($1)', [id]);
+  await database.transaction(async (query) => {
+    await query('select from connections where id = $1 for update', [id]);
+    const [scans] = await query<{ day: number; month: number }>(
+      `select count(*) filter (where scanned_at > now() - interval '1 day')::int as day,
+         count(*)::int as month
+       from receipt_scans where connection_id = $1 and scanned_at > now() - interval '30 days'`,
+      [id],
+    );
+    if (scans!.day >= settings.scansPerDay) throw refusal(429, 'rate_limited_day');
+    if (scans!.month >= settings.scansPerMonth) throw refusal(429, 'rate_limited_month');
+    await query('insert into receipt_scans (connection_id) values ($1)', [id]);
+  });
 }
 
 async function askModel(

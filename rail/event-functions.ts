@@ -55,9 +55,12 @@ export async function append(
   const seq = await database.transaction(async (query) => {
     // Whoever numbers an event holds the connection until it stands in the log: nobody reads past it.
     const [next] = await query<{ seq: number }>(
-      'update connections set last_seq = last_seq + 1 where id = $1 returning last_seq as seq',
+      `update connections set last_seq = last_seq + 1 where id = $1 and revoked_at is null
+       returning last_seq as seq`,
       [id],
     );
+    // It has just ended: the other end may have read everything and gone.
+    if (!next) throw refusal(403, 'revoked');
     const [known] = await query<{ seq: number }>(
       'select seq from events where connection_id = $1 and client_event_id = $2',
       [id, event.eventId],
@@ -66,9 +69,9 @@ export async function append(
     await query(
       `insert into events (connection_id, seq, sender, type, payload, client_event_id)
        values ($1, $2, $3, $4, $5, $6)`,
-      [id, next!.seq, sender, event.type, payload, event.eventId],
+      [id, next.seq, sender, event.type, payload, event.eventId],
     );
-    return next!.seq;
+    return next.seq;
   });
   const phones = await database.query<{ token: string }>(
     'select token from push_tokens where connection_id = $1',

@@ -31,6 +31,8 @@ export async function issueLink({ rail, body }: RailRequest): Promise<object> {
   const lifetime = kind === 'employee' ? codeMinutes * 60_000 : linkDays * 86_400_000;
   const expires = new Date(Date.now() + lifetime);
   return rail.database.transaction(async (query) => {
+    // One at a time, and nobody accepts one meanwhile: two people would get the same place or code.
+    await query('lock table invites in exclusive mode');
     const recent = await query(
       `select from invites where business = $1 and created_at > now() - interval '1 hour'
          and not exists (select from connections where connections.jti = invites.jti)`,
@@ -90,7 +92,8 @@ async function freeCode(query: Query): Promise<string> {
 export async function resolveConnection({ rail, body }: RailRequest): Promise<object> {
   const { query } = rail.database;
   const [invite] = await query<Invite>(
-    'select * from invites where jti = $1 and owner_token = $2',
+    // Somebody may be accepting it at the last moment: then it has not expired.
+    'select * from invites where jti = $1 and owner_token = $2 for share',
     [textOf(body.jti), tokenHash(textOf(body.token))],
   );
   if (!invite) throw refusal(404, 'unknown_invite');
@@ -121,10 +124,11 @@ export async function confirmConnection(
   const party = isObject(body.party) ? body.party : {};
   const name = textOf(party.name).trim().slice(0, LONGEST_NAME);
   const answer = await rail.database.transaction(async (query) => {
+    // Until it's a connection nobody gives its place away, renews its tokens or forgets its business.
     const [invite] = await query<Invite>(
-      isCode
-        ? 'select * from invites where code = $1 and expires_at > now()'
-        : `select * from invites where link_token = $1 and kind = 'pm' and expires_at > now()`,
+      `select * from invites
+       where ${isCode ? 'code = $1' : `link_token = $1 and kind = 'pm'`} and expires_at > clock_timestamp()
+       for update`,
       [isCode ? textOf(code) : tokenHash(textOf(link_token))],
     );
     if (!invite) throw refusal(400, isCode ? 'bad_code' : 'bad_link');

@@ -53,7 +53,7 @@ test.each<[string, 'backend' | 'rail', string, Odd?]>([
   ['a truth value that is none', 'backend', `${RECORDS}?deleted=eq.maybe`],
   ['a NUL in a filter', 'backend', `${RECORDS}?record_id=eq.%00`],
   ['groups in groups', 'backend', `${RECORDS}?or=(${'and('.repeat(3000)}`],
-  ['a deep filter', 'backend', `${RECORDS}?payload=eq.${deep(7000)}`],
+  ['a deep filter', 'backend', `${RECORDS}?payload=eq.${'['.repeat(14_000)}`],
   ['a deep record', 'backend', RECORDS, { body: `[{"payload":${deep(6500)}}]` }],
   ['a NUL in a link', 'backend', '/approve?token=%00'],
   ['a NUL in a form', 'backend', '/pay', { body: 'token=%00' }],

@@ -3,6 +3,7 @@ import { callerAddress } from '../backend/auth/caller-address';
 import { PasswordGuesses } from '../backend/auth/password-guesses';
 import type { Backend } from '../backend/backend';
 import { openDatabase } from '../backend/database/database';
+import type { Tables } from '../backend/database/fresh-database';
 import { serveHttp } from '../backend/http-server';
 import { readObject } from '../backend/json-body';
 import { Refusal, refused } from '../backend/refusal';
@@ -25,6 +26,8 @@ interface RailOptions extends Partial<RailSettings> {
 export interface RunningRail extends Rail {
   close(): Promise<void>;
 }
+
+export const RAIL: Tables = { name: 'rail', schema: 'rail', sql: tables };
 
 const FUNCTIONS: Record<string, RailFunction> = {
   'issue-link': issueLink,
@@ -50,7 +53,7 @@ const OPEN_TO_PAGES = {
 /** Runs the rail beside a backend, whose page it makes known to it. */
 export async function startRail(backend: Backend, options: RailOptions = {}): Promise<RunningRail> {
   const { port = 0, data = null, ...settings } = options;
-  const database = await openDatabase(data, { name: 'rail', sql: tables });
+  const database = await openDatabase(data, RAIL);
   let rail: Rail;
   const handle = async (request: Request) => answer(rail, request);
   const server = await serveHttp(port, handle).catch(() => serveHttp(0, handle));

@@ -73,3 +73,10 @@ create table if not exists receipt_scans (
 );
 
 create index if not exists receipt_scans_connection on receipt_scans (connection_id, scanned_at);
+
+-- Only the rail itself works with them. A host may open every new table to everybody.
+alter table invites enable row level security;
+alter table connections enable row level security;
+alter table events enable row level security;
+alter table push_tokens enable row level security;
+alter table receipt_scans enable row level security;

@@ -16,6 +16,7 @@ const FIELDS = { rail_conn: 'token', rail_pend: 'tok' } as const;
  * still has the old ones on their device. Everybody else gets them with the records.
  */
 export async function renewTokens({ database, backend }: Rail, business: string): Promise<void> {
+  const secret = newToken();
   await backend.database.transaction(async (records) => {
     await records('select private.lock_business($1)', [business]);
     const held = await records<Held>(
@@ -24,12 +25,18 @@ export async function renewTokens({ database, backend }: Rail, business: string)
       [business],
     );
     for (const { type, payload } of held) {
-      const token = newToken();
-      const [renewed] = await database.query(RENEWALS[type], [
-        payload.id,
-        tokenHash(payload[FIELDS[type]] ?? ''),
-        tokenHash(token),
-      ]);
+      // The same if the database has this begin anew: the rail may know it by then.
+      const token = tokenHash(secret + payload.id);
+      const [renewed] = await database.transaction(async (query) => {
+        // Whoever is just accepting the invite makes a connection with its old token.
+        await query(
+          `select from invites where jti = $1 or jti = (select jti from connections where id = $1)
+           for update`,
+          [payload.id],
+        );
+        const [old, next] = [payload[FIELDS[type]] ?? '', token].map(tokenHash);
+        return query(RENEWALS[type], [payload.id, old, next]);
+      });
       if (!renewed) continue;
       // A device's clock may be ahead.
       const time = Math.max(Date.now(), (payload._u ?? 0) + 1);
@@ -49,10 +56,10 @@ export async function renewTokens({ database, backend }: Rail, business: string)
 
 const RENEWALS = {
   rail_conn: `with renewed as (
-      update connections set owner_token = $3 where id = $1 and owner_token = $2 returning jti
+      update connections set owner_token = $3 where id = $1 and owner_token in ($2, $3) returning jti
     )
     update invites set owner_token = $3 from renewed where invites.jti = renewed.jti returning 1`,
   // One that has been followed becomes a connection among the records at any moment.
-  rail_pend: `update invites set owner_token = $3 where jti = $1 and owner_token = $2
+  rail_pend: `update invites set owner_token = $3 where jti = $1 and owner_token in ($2, $3)
     and not exists (select from connections where connections.jti = invites.jti) returning 1`,
 };

@@ -41,14 +41,12 @@ async function followLink(page: Page, kind: 'approve' | 'pay'): Promise<Page> {
 
 /** The business set up its card payments earlier. */
 async function takeCards(): Promise<void> {
-  const { query, transaction } = app.backend.database;
+  const { query } = app.backend.database;
   const [account] = await query<{ owner: string }>(
     'select id as owner from auth.users where email = $1',
     [EMAIL],
   );
-  const stripeAccountId = await transaction((query) =>
-    openBusinessAccount(query, account!.owner, EMAIL),
-  );
+  const stripeAccountId = await openBusinessAccount(query, account!.owner, EMAIL);
   await submitCardDetails(query, stripeAccountId, true);
   await storeRecords(app, EMAIL, 'settings', [{ id: 'money', stripeAccountId }]);
 }

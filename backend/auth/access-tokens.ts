@@ -7,8 +7,7 @@ import { Refusal } from '../refusal';
 /** The data folder's own signing key, made at its first start. */
 export async function loadSigningKey(database: Database): Promise<Uint8Array> {
   await database.query(
-    `insert into auth.signing_keys (secret)
-     select $1 where not exists (select from auth.signing_keys)`,
+    'insert into auth.signing_keys (secret) values ($1) on conflict do nothing',
     [randomBytes(32).toString('base64')],
   );
   const [key] = await database.query<{ secret: string }>('select secret from auth.signing_keys');

@@ -51,7 +51,7 @@ export async function answerAuth(
   return reply ? Response.json(reply) : new Response(null, { status: 204 });
 }
 
-async function signUp(backend: Backend, body: Record<string, unknown>): Promise<object> {
+async function signUp(backend: Backend, body: Record<string, unknown>): Promise<object | null> {
   const { query } = backend.database;
   const email = plainAddress(body.email);
   checkAddress(email);
@@ -87,7 +87,9 @@ async function logIn(
     await mailLink(backend, 'confirm', person);
     throw grantRefused('Confirm your email address first: open the link we sent you.');
   }
-  return openSession(backend, person);
+  const session = await openSession(backend, person);
+  if (!session) throw grantRefused('Wrong email or password.');
+  return session;
 }
 
 async function refresh(backend: Backend, body: Record<string, unknown>): Promise<object> {

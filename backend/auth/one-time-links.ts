@@ -62,6 +62,7 @@ export async function mailLink(
   const { subject, text, button, path } = MAILS[aimOf(purpose, address, person)];
   const link = `${backend.address}${path}?token=${token}`;
   const isNew = await backend.database.transaction(async (query) => {
+    await query('select from auth.users where id = $1 for no key update', [person.id]);
     const recent = await query(
       `select from auth.one_time_tokens
        where user_id = $1 and purpose = $2 and email = $3

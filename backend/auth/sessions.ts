@@ -7,18 +7,19 @@ import { newToken, tokenHash } from './secret-tokens';
 /** The answer to every sign-in: the app keeps it whole as its session. */
 type TokenResponse = Record<string, unknown>;
 
-export async function openSession(backend: Backend, person: Person): Promise<TokenResponse> {
-  const { sessionId, refreshToken } = await backend.database.transaction(async (query) => {
+/** Null when the password has changed since it was checked: that signs everybody out. */
+export async function openSession(backend: Backend, person: Person): Promise<TokenResponse | null> {
+  const opened = await backend.database.transaction(async (query) => {
     const [session] = await query<{ id: string }>(
-      'insert into auth.sessions (user_id) values ($1) returning id',
-      [person.id],
+      `insert into auth.sessions (user_id)
+       select id from auth.users where id = $1 and encrypted_password = $2 for share returning id`,
+      [person.id, person.encrypted_password],
     );
-    return {
-      sessionId: session!.id,
-      refreshToken: await addRefreshToken(query, session!.id, null),
-    };
+    return (
+      session && { id: session.id, refreshToken: await addRefreshToken(query, session.id, null) }
+    );
   });
-  return tokenResponse(backend, person, sessionId, refreshToken);
+  return opened ? tokenResponse(backend, person, opened.id, opened.refreshToken) : null;
 }
 
 /**
@@ -34,6 +35,12 @@ export async function refreshSession(
 ): Promise<TokenResponse | null> {
   const hash = tokenHash(refreshToken);
   const renewed = await backend.database.transaction(async (query) => {
+    // Else two who hold the same session could both renew it at one moment.
+    await query(
+      `select from auth.sessions
+       where id = (select session_id from auth.refresh_tokens where token_hash = $1) for update`,
+      [hash],
+    );
     const [found] = await query<{ session_id: string; user_id: string; replaced: boolean }>(
       `select session_id, user_id, exists (
          select from auth.refresh_tokens as later

@@ -6,6 +6,7 @@ import localTables from '../local.sql?raw';
 import tables from '../schema.sql?raw';
 import { claimFolder } from './data-folder';
 import { freshDatabase, type Tables } from './fresh-database';
+import { openServerDatabase } from './server-database';
 
 /** Who is asking, as the access token tells it and the row rules read it. */
 export interface Claims {
@@ -31,7 +32,7 @@ export interface Database {
   close(): Promise<void>;
 }
 
-const BUSINESS: Tables = { name: 'database', sql: localTables + tables };
+export const BUSINESS: Tables = { name: 'database', schema: 'public', sql: localTables + tables };
 
 /**
  * Nothing here gathers the planner's figures. Without them it would sort all of a business's records
@@ -47,8 +48,13 @@ export async function prepareDatabase(made = BUSINESS): Promise<void> {
   await freshDatabase(made);
 }
 
-/** Opens the database of a data folder, or one that lives in memory only. */
+/**
+ * Opens the database of a data folder, or one that lives in memory only. Where a server is named, it
+ * keeps what would lie in the folder.
+ */
 export async function openDatabase(folder: string | null, made = BUSINESS): Promise<Database> {
+  const server = process.env.KESTRAVON_DATABASE_URL;
+  if (folder !== null && server) return openServerDatabase(server, made);
   const release = folder === null ? null : await claimFolder(folder);
   try {
     const postgres = folder === null ? await openInMemory(made) : await openFolder(folder, made);

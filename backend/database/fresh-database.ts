@@ -7,6 +7,8 @@ import { PGlite } from '@electric-sql/pglite';
 /** What makes a new database, and brings an older one up to date at every start. */
 export interface Tables {
   name: string;
+  /** Where they stand on a server, which has room for several kinds. */
+  schema: string;
   sql: string;
 }
 

@@ -8,18 +8,17 @@ export async function openBusinessAccount(
   business: string,
   name: string,
 ): Promise<string> {
-  // Two presses of the button must not open two accounts.
-  await query('select private.lock_business($1)', [business]);
   const [account] = await query<{ id: string }>(
     'select account_id as id from vlm_card_accounts where user_id = $1',
     [business],
   );
   if (account) return account.id;
-  const id = await openCardAccount(query, name);
-  await query('insert into vlm_card_accounts (user_id, account_id) values ($1, $2)', [
-    business,
-    id,
-  ]);
+  // Two presses of the button open one account.
+  const id = await openCardAccount(query, business, name);
+  await query(
+    'insert into vlm_card_accounts (user_id, account_id) values ($1, $2) on conflict do nothing',
+    [business, id],
+  );
   return id;
 }
 

@@ -3,9 +3,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Doc } from '#core/types';
+import type { Query } from '../database/database';
 import { submitCardDetails } from '../outside/card-service';
 import { type RunningBackend, startBackend } from '../server';
 import { addMember, send, type Session, signUp } from '../client-for-tests';
+import { findCustomerLink } from './customer-links';
+import { payInvoice } from './invoice-payment';
 
 let backend: RunningBackend;
 let owner: Session;
@@ -69,6 +72,16 @@ async function submit(path: string, fields: Record<string, string>) {
     body: new URLSearchParams(fields),
   });
   return { status: response.status, text: await response.text() };
+}
+
+async function takeCards(): Promise<void> {
+  const { body } = await send(backend, '/functions/v1/stripe-connect', {
+    method: 'POST',
+    session: owner,
+    body: { action: 'create' },
+  });
+  await submitCardDetails(backend.database.query, body.accountId, true);
+  await upload('settings', { id: 'money', stripeAccountId: body.accountId });
 }
 
 test('a customer reads a quote and approves it; opening the page approves nothing', async () => {
@@ -249,14 +262,7 @@ test('an invoice is paid by card once, for what is owing', async () => {
   const payment = { token: 'pay-1', balance: '230', card: 'accepted' };
   expect((await submit('/pay', payment)).text).toContain('Nothing was charged');
 
-  const { body } = await send(backend, '/functions/v1/stripe-connect', {
-    method: 'POST',
-    session: owner,
-    body: { action: 'create' },
-  });
-  await submitCardDetails(backend.database.query, body.accountId, true);
-  await upload('settings', { id: 'money', stripeAccountId: body.accountId });
-
+  await takeCards();
   expect((await submit('/pay', { ...payment, card: 'declined' })).text).toContain('declined');
   expect((await submit('/pay', { ...payment, balance: '1' })).text).toContain('has changed');
   await upload('docs', { id: 'i2', number: 'INV-002', ...sent, status: 'void' });
@@ -277,4 +283,28 @@ test('an invoice is paid by card once, for what is owing', async () => {
   expect(paid._u).toBeGreaterThan(later);
   const charged = await backend.database.query('select amount::float8 from outside.card_payments');
   expect(charged).toEqual([{ amount: 230 }]);
+});
+
+test('the business works on while a card is charged, and the payment comes on top', async () => {
+  await takeCards();
+  const sent = { id: 'i2', type: 'invoice', number: 'INV-002', items: ITEMS, status: 'sent' };
+  await upload('docs', sent);
+  await register('i2', 'pay-2', 'pay');
+  const { database } = backend;
+  const link = await findCustomerLink(database.query, 'invoice', 'pay-2');
+  const more = [...ITEMS, { desc: 'Downpipe', qty: 1, price: 50 }];
+  const answers: unknown[] = [];
+  const query: Query = async (sql, values) => {
+    if (sql.includes('outside.card_payments')) {
+      answers.push((await upload('docs', { ...sent, items: more })).status);
+      // A reloaded page shows another balance, and the charge isn't on the invoice yet.
+      answers.push(await payInvoice(database, link!, 350, 'accepted'));
+    }
+    return database.query(sql, values);
+  };
+  expect(await payInvoice({ ...database, query }, link!, 300, 'accepted')).toBe('paid');
+  expect(answers).toEqual([201, 'changed']);
+  expect(await invoice('i2')).toMatchObject({ items: more, status: 'sent', amountPaid: 300 });
+  expect(await payInvoice(database, link!, 50, 'accepted')).toBe('paid');
+  expect(await invoice('i2')).toMatchObject({ status: 'paid', amountPaid: 350 });
 });

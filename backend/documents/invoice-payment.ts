@@ -1,9 +1,9 @@
-import { owingOn } from '#core/document-figures';
+import { isPaidInvoice, owingOn } from '#core/document-figures';
 import { toCents, toNumber } from '#core/numbers';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import { changedVersion } from '#core/record-versions';
 import type { Doc } from '#core/types';
-import type { Query } from '../database/database';
+import type { Database, Query } from '../database/database';
 import { chargeCard } from '../outside/card-service';
 import { businessAccount } from './card-accounts';
 import { type CustomerLink, findCustomerLink } from './customer-links';
@@ -20,44 +20,87 @@ export async function chargeableAccount(
   return account?.chargesEnabled ? account.id : undefined;
 }
 
+interface Charge {
+  id: string;
+  account: string;
+  description: string;
+  amount: number;
+}
+
 /**
- * Charges the balance of an invoice to a card and marks the invoice's record paid. All of it is one
- * transaction that holds the business's lock: a second press of the button finds the invoice paid,
- * and no device can upload the invoice in between.
+ * Charges the balance of an invoice to a card and notes it on the invoice. Nobody in the business waits
+ * for the card service: what is charged is settled before, and a second press of the button asks for the
+ * same charge again.
  */
 export async function payInvoice(
-  query: Query,
-  { token, owner, docId }: CustomerLink,
+  { query, transaction }: Database,
+  link: CustomerLink,
   shownBalance: number,
   card: string,
 ): Promise<PaymentResult> {
+  const charge = await transaction((query) => startCharge(query, link, shownBalance));
+  if (typeof charge === 'string') return charge;
+  if (!(await chargeCard(query, charge.id, charge.account, charge, card))) {
+    await query('update vlm_card_charges set busy_until = now() where charge_id = $1', [charge.id]);
+    return 'declined';
+  }
+  await transaction((query) => notePayment(query, link, charge));
+  return 'paid';
+}
+
+async function startCharge(
+  query: Query,
+  { token, owner, docId }: CustomerLink,
+  shownBalance: number,
+): Promise<Charge | PaymentResult> {
   await query('select private.lock_business($1)', [owner]);
   const link = await findCustomerLink(query, 'invoice', token);
   if (!link || link.withdrawn) return 'changed';
-  const doc = link.doc as Doc;
-  const balance = owingOn(doc);
-  if (balance === 0) return 'paid';
+  const amount = owingOn(link.doc);
+  if (amount === 0) return 'paid';
   const account = await chargeableAccount(query, link);
-  if (!account || balance < LEAST_CARD_PAYMENT || balance !== shownBalance) return 'changed';
-  const payment = { description: `Invoice ${doc.number}`, amount: balance };
-  if (!(await chargeCard(query, account, payment, card))) return 'declined';
+  if (!account || amount < LEAST_CARD_PAYMENT || amount !== shownBalance) return 'changed';
+  const [charge] = await query<{ id: string }>(
+    `insert into vlm_card_charges as charge (user_id, doc_id, amount) values ($1, $2, $3)
+     on conflict (user_id, doc_id) do update
+       set amount = excluded.amount, busy_until = excluded.busy_until, charge_id =
+         case charge.amount when excluded.amount then charge.charge_id else excluded.charge_id end
+       where charge.amount = excluded.amount or charge.busy_until <= now()
+     returning charge_id as id`,
+    [owner, docId, amount],
+  );
+  if (!charge) return 'changed';
+  return { id: charge.id, account, description: `Invoice ${link.doc.number}`, amount };
+}
+
+async function notePayment(
+  query: Query,
+  { owner, docId }: CustomerLink,
+  { id, amount }: Charge,
+): Promise<void> {
+  await query('select private.lock_business($1)', [owner]);
+  await query('delete from vlm_card_charges where charge_id = $1', [id]);
+  // Whatever has become of the invoice meanwhile, its customer has paid this.
+  const [record] = await query<{ payload: Doc }>(
+    `select payload from vlm_records where user_id = $1 and type = 'docs' and record_id = $2`,
+    [owner, docId],
+  );
+  const doc = record?.payload;
+  // The other press of the button has noted it.
+  if (!doc || doc.payments?.some((payment) => payment.id === id)) return;
   const now = new Date();
+  const date = now.toISOString();
   const paid: Doc = {
     ...doc,
-    status: 'paid',
-    payments: [
-      ...(doc.payments ?? []),
-      { amount: balance, date: now.toISOString(), method: 'stripe' },
-    ],
-    amountPaid: toCents(toNumber(doc.amountPaid) + balance),
-    paidAt: now.toISOString(),
+    payments: [...(doc.payments ?? []), { id, amount, date, method: 'stripe' }],
+    amountPaid: toCents(toNumber(doc.amountPaid) + amount),
   };
   // A device's clock may be ahead: the payment has to be later than the version that it changes.
   const time = Math.max(now.getTime(), (doc._u ?? 0) + 1);
+  const settled = isPaidInvoice(paid) ? { ...paid, status: 'paid' as const, paidAt: date } : paid;
   await query(
     `update vlm_records set payload = $3, updated_at = now()
      where user_id = $1 and type = 'docs' and record_id = $2`,
-    [owner, docId, JSON.stringify(changedVersion(doc, paid, time))],
+    [owner, docId, JSON.stringify(changedVersion(doc, settled, time))],
   );
-  return 'paid';
 }

@@ -1,6 +1,6 @@
 import { personOf } from '../auth/access-tokens';
 import { businessOf } from '../auth/businesses';
-import { eraseImages, NAMED_IMAGE } from '../images/image-host';
+import { eraseImagesOf } from '../images/image-host';
 import type { FunctionCall } from './function-call';
 
 /**
@@ -10,17 +10,9 @@ import type { FunctionCall } from './function-call';
 export async function deleteAccount({ backend, caller }: FunctionCall): Promise<Response> {
   const person = personOf(caller);
   const business = await backend.database.transaction(async (query) => {
-    // Whoever has been sent a photo knows its name and could note it in a business of their own.
-    const images = await query<{ id: string }>(
-      `select found[1] as id
-       from vlm_records, regexp_matches(payload::text, $2, 'g') as found
-       group by 1 having bool_and(user_id = $1)`,
-      [person, NAMED_IMAGE],
-    );
-    await eraseImages(
-      query,
-      images.map(({ id }) => id),
-    );
+    // Uploads hold the business before its rows: they end before it does, or find it gone.
+    await query('select private.lock_business($1)', [person]);
+    await eraseImagesOf(query, person);
     const business = await businessOf(query, person, ['office', 'supervisor']);
     await query('delete from auth.users where id = $1', [person]);
     return business;

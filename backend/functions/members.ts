@@ -3,6 +3,7 @@ import { personOf } from '../auth/access-tokens';
 import { businessOf } from '../auth/businesses';
 import { findPerson, plainAddress } from '../auth/people';
 import type { Backend } from '../backend';
+import { isTaken } from '../database/database-error';
 import { textOf } from '../json-body';
 import { deliverMail } from '../mail/mail-delivery';
 import { Refusal } from '../refusal';
@@ -60,13 +61,18 @@ async function addresses({ database }: Backend, person: string): Promise<Record<
   return { addresses: people.map(({ email }) => email) };
 }
 
+/** The owner's live member with an address. */
+const LIVE = `
+  select from business_members as members join auth.users as people on people.id = member_uid
+  where members.owner_uid = $1 and people.email = $2 and status = 'live'`;
+
 /** Answers the same whether or not the address has a login. */
 async function invite(
   backend: Backend,
   owner: string,
   body: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
-  const { query } = backend.database;
+  const { query, transaction } = backend.database;
   const email = plainAddress(body.email);
   const role = body.role === 'office' ? 'office' : 'supervisor';
   const business = await findPerson(query, owner);
@@ -74,11 +80,7 @@ async function invite(
     throw new Refusal(400, { error: 'That email address isn’t valid.' });
   }
   if (email === business?.email) throw new Refusal(400, { error: 'That’s your own login.' });
-  const [member] = await query(
-    `select from business_members join auth.users on id = member_uid
-     where owner_uid = $1 and email = $2 and status = 'live'`,
-    [owner, email],
-  );
+  const [member] = await query(LIVE, [owner, email]);
   if (member) throw new Refusal(409, { error: 'They already have access.' });
   await deliverMail(backend, {
     from: 'Kestravon',
@@ -98,13 +100,20 @@ async function invite(
     outbound: false,
     attachments: [],
   });
-  await query(
-    `insert into business_invitations (owner_uid, email, display_name, role)
-     values ($1, $2, $3, $4)
-     on conflict (owner_uid, email) do update
-       set display_name = excluded.display_name, role = excluded.role`,
-    [owner, email, textOf(body.display_name).trim(), role],
-  );
+  await transaction(async (query) => {
+    await query(
+      `insert into business_invitations (owner_uid, email, display_name, role)
+       values ($1, $2, $3, $4)
+       on conflict (owner_uid, email) do update
+         set display_name = excluded.display_name, role = excluded.role`,
+      [owner, email, textOf(body.display_name).trim(), role],
+    );
+    // They may have accepted an earlier one while the mail went out.
+    await query(
+      `delete from business_invitations where owner_uid = $1 and email = $2 and exists (${LIVE})`,
+      [owner, email],
+    );
+  });
   return { invited: true };
 }
 
@@ -116,12 +125,13 @@ async function revoke(
 ): Promise<Record<string, unknown>> {
   const hadAccess = await database.transaction(async (query) => {
     const person = [owner, textOf(member_uid)];
+    // Whoever is just accepting it holds the invitation, and is a member afterwards.
+    await query('delete from business_invitations where owner_uid = $1 and id::text = $2', person);
     const [member] = await query<{ status: string }>(
       `delete from business_members
        where owner_uid = $1 and $2 in (member_uid::text, accepted::text) returning status`,
       person,
     );
-    await query('delete from business_invitations where owner_uid = $1 and id::text = $2', person);
     return member?.status === 'live';
   });
   // Their devices still know how the business speaks to its crew and its property manager.
@@ -144,32 +154,40 @@ async function accept(
   person: string,
   { owner_uid }: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
-  return database.transaction(async (query) => {
-    const own = `member_uid = $1 and owner_uid::text = $2`;
-    const owner = textOf(owner_uid);
+  const own = `member_uid = $1 and owner_uid::text = $2`;
+  const owner = textOf(owner_uid);
+  const accepting = database.transaction(async (query) => {
     const [other] = await query(
       `select from business_members
        where member_uid = $1 and owner_uid::text <> $2 and status = 'live'`,
       [person, owner],
     );
-    if (other) {
-      const error = 'You already work in another business. Ask its owner to remove you first.';
-      throw new Refusal(409, { error });
-    }
-    const [invited] = await query<{ invitation: string | null }>(
-      `select invitation from business_members where ${own}`,
+    if (other) throw worksElsewhere();
+    // Whoever takes it back or invites again begins with the invitation, too: nobody waits in a circle.
+    await query(
+      `select from business_invitations
+       where id in (select invitation from business_members where ${own}) for update`,
       [person, owner],
     );
-    if (!invited) throw new Refusal(404, { error: 'This invitation has been taken back.' });
-    await query(
+    const [member] = await query<{ accepted: string | null }>(
       `update business_members
        set status = 'live', accepted = coalesce(invitation, accepted), invitation = null
-       where ${own}`,
+       where ${own} returning accepted`,
       [person, owner],
     );
-    await query('delete from business_invitations where id = $1', [invited.invitation]);
+    if (!member) throw new Refusal(404, { error: 'This invitation has been taken back.' });
+    await query('delete from business_invitations where id = $1', [member.accepted]);
     return { live: true };
   });
+  return accepting.catch((failure: unknown) => {
+    // Two accepted at once: the key of live members lets only one of them through.
+    throw isTaken(failure) ? worksElsewhere() : failure;
+  });
+}
+
+function worksElsewhere(): Refusal {
+  const error = 'You already work in another business. Ask its owner to remove you first.';
+  return new Refusal(409, { error });
 }
 
 /** The business isn't told: it goes on seeing an invitation that nobody has accepted. */

@@ -8,14 +8,14 @@ import type { FunctionCall } from './function-call';
 
 /** Connects a business to the card payment service and tells how far its account is. */
 export async function stripeConnect({ backend, caller, body }: FunctionCall): Promise<Response> {
-  const { query, transaction } = backend.database;
+  const { query } = backend.database;
   const business = await businessOf(query, personOf(caller), ['office']);
   if (!business) {
     throw new Refusal(403, { error: 'card payments are managed by the owner or office' });
   }
   if (body.action === 'create') {
     const name = textOf(body.businessName) || textOf(body.email);
-    const accountId = await transaction((query) => openBusinessAccount(query, business, name));
+    const accountId = await openBusinessAccount(query, business, name);
     return Response.json({
       accountId,
       onboardingUrl: await signLink(backend, 'card-setup', accountId),

@@ -5,7 +5,10 @@ import { Refusal } from '../refusal';
 
 const LARGEST_FILE = 25 * 1024 * 1024;
 
-/** Each folder with the files it takes: receipts and invoices may be PDF files. */
+/**
+ * Each folder with the files it takes: receipts and invoices may be PDF files. `named_images` of
+ * `backend/schema.sql` finds them in the records.
+ */
 const FOLDERS: Record<string, RegExp> = {
   job_photos: /^image/,
   doc_photos: /^image/,
@@ -102,11 +105,22 @@ export async function imageBytes(backend: Backend, id: string): Promise<Uint8Arr
   return image!.bytes;
 }
 
-/** An image's id inside a longer text, as a pattern of the database. */
-export const NAMED_IMAGE = `((?:${Object.keys(FOLDERS).join('|')})/[\\w-]+)`;
-
-export async function eraseImages(query: Query, ids: string[]): Promise<void> {
-  await query('delete from outside.images where id = any ($1)', [ids]);
+/**
+ * Erases the images that only this business names. Whoever has been sent a photo knows its name and could
+ * note it in a business of their own.
+ */
+export async function eraseImagesOf(query: Query, business: string): Promise<void> {
+  const images = await query<{ id: string }>(
+    `select distinct unnest(private.named_images(payload)) as id from vlm_records where user_id = $1`,
+    [business],
+  );
+  await query(
+    `delete from outside.images where id = any ($2) and id not in (
+       select unnest(private.named_images(payload)) from vlm_records
+       where private.named_images(payload) && $2 and user_id <> $1
+     )`,
+    [business, images.map(({ id }) => id)],
+  );
 }
 
 function refusal(message: string): Refusal {

@@ -22,10 +22,18 @@ interface CardPayment {
 
 export const TEST_CARDS = { accepted: 'Test card', declined: 'Test card that is declined' };
 
-export async function openCardAccount(query: Query, business: string): Promise<string> {
-  const id = `acct_${newToken()}`;
-  await query('insert into outside.card_accounts (id, business) values ($1, $2)', [id, business]);
-  return id;
+/** Opens one account for a request, however often it comes. */
+export async function openCardAccount(
+  query: Query,
+  request: string,
+  business: string,
+): Promise<string> {
+  const [account] = await query<{ id: string }>(
+    `insert into outside.card_accounts (id, request, business) values ($1, $2, $3)
+     on conflict (request) do update set business = excluded.business returning id`,
+    [`acct_${newToken()}`, request, business],
+  );
+  return account!.id;
 }
 
 export async function findCardAccount(query: Query, id: string): Promise<CardAccount | undefined> {
@@ -50,15 +58,16 @@ export async function submitCardDetails(
   );
 }
 
-/** Charges a card at once; false when it's declined. */
+/** Charges a card at once, and once for a request, however often it comes; false when it's declined. */
 export async function chargeCard(
   query: Query,
+  request: string,
   account: string,
   payment: Pick<CardPayment, 'description' | 'amount'>,
   card: string,
 ): Promise<boolean> {
   if (card !== 'accepted') return false;
-  await addPayment(query, account, payment, 'succeeded');
+  await addPayment(query, `pi_${request}`, account, payment, 'succeeded');
   return true;
 }
 
@@ -68,23 +77,23 @@ export async function startReaderPayment(
   account: string,
   payment: Pick<CardPayment, 'description' | 'amount'>,
 ): Promise<{ id: string; clientSecret: string }> {
-  const id = await addPayment(query, account, payment, 'waiting');
+  const id = `pi_${newToken()}`;
+  await addPayment(query, id, account, payment, 'waiting');
   return { id, clientSecret: `${id}_secret_${newToken()}` };
 }
 
 async function addPayment(
   query: Query,
+  id: string,
   account: string,
   { description, amount }: Pick<CardPayment, 'description' | 'amount'>,
   status: CardPayment['status'],
-): Promise<string> {
-  const id = `pi_${newToken()}`;
+): Promise<void> {
   await query(
     `insert into outside.card_payments (id, account_id, description, amount, status)
-     values ($1, $2, $3, $4, $5)`,
+     values ($1, $2, $3, $4, $5) on conflict (id) do nothing`,
     [id, account, description, amount, status],
   );
-  return id;
 }
 
 /** Plays the customer who holds a test card to the reader. */

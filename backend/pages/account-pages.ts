@@ -6,6 +6,7 @@ import { hashPassword, isPassword, knowsPassword, TOO_MANY_GUESSES } from '../au
 import { setPassword } from '../auth/people';
 import { endOtherSessions } from '../auth/sessions';
 import type { Backend } from '../backend';
+import { isTaken } from '../database/database-error';
 import { sitePage } from './site-page';
 
 const TEXTS: Record<Aim, { title: string; ask?: Markup; done: string; next: string }> = {
@@ -108,15 +109,18 @@ async function openAccount(backend: Backend, link: MailedLink, password: string)
 }
 
 async function moveAccount({ database }: Backend, link: MailedLink): Promise<boolean> {
-  return database.transaction(async (query) => {
+  const moving = database.transaction(async (query) => {
     if (!(await spendLink(query, link))) return false;
-    // Somebody else may have taken the address since the mail went out.
-    const moved = await query(
-      `update auth.users set email = $2, email_confirmed_at = now()
-       where id = $1 and not exists (select from auth.users where email = $2) returning id`,
-      [link.person.id, link.address],
-    );
-    return moved.length > 0;
+    await query('update auth.users set email = $2, email_confirmed_at = now() where id = $1', [
+      link.person.id,
+      link.address,
+    ]);
+    return true;
+  });
+  return moving.catch((failure: unknown) => {
+    // Somebody else has taken the address since the mail went out.
+    if (isTaken(failure)) return false;
+    throw failure;
   });
 }
 

@@ -23,13 +23,12 @@ export async function payPage(backend: Backend, request: Request): Promise<Respo
 
 export async function pay(backend: Backend, request: Request): Promise<Response> {
   const form = new URLSearchParams(await request.text());
-  const { query, transaction } = backend.database;
+  const { query } = backend.database;
   const token = form.get('token') ?? '';
   const link = await findCustomerLink(query, 'invoice', token);
   if (!link) return unknownLink();
-  const result = await transaction((query) =>
-    payInvoice(query, link, Number(form.get('balance')), form.get('card') ?? ''),
-  );
+  const balance = Number(form.get('balance'));
+  const result = await payInvoice(backend.database, link, balance, form.get('card') ?? '');
   return result === 'paid'
     ? seeOther(`/pay?token=${token}`)
     : invoicePage(query, token, WARNINGS[result]);

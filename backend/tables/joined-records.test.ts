@@ -6,6 +6,7 @@ import {
   randomRecord,
   type Version,
 } from '#core/random-versions-for-tests';
+import { docTotal, isSettled } from '#core/money';
 import { joined } from '#core/record-versions';
 import { type Database, openDatabase } from '../database/database';
 
@@ -49,4 +50,20 @@ test('the tables join two versions as the devices do', async () => {
   for (const [at, [held, other]] of pairs.entries()) {
     expect(rows[at]!.record, JSON.stringify([held, other])).toEqual(joined(held, other));
   }
+});
+
+test('a total that ends in half a cent is covered by the same sum as on the devices', async () => {
+  const docs = Array.from({ length: 4000 }, (_, at) => {
+    const doc = { items: [{ desc: '', qty: 1, price: (at + 1) / 200 }], gst: at % 3 ? '10' : '0' };
+    // To the cent below.
+    return { ...doc, amountPaid: Math.floor(docTotal(doc) * 100) / 100 };
+  });
+  const rows = await database.query<{ covered: boolean }>(
+    `select private.is_covered(doc) as covered
+     from jsonb_array_elements($1::jsonb) with ordinality as docs (doc, place) order by place`,
+    [JSON.stringify(docs)],
+  );
+  expect(rows.map(({ covered }) => covered)).toEqual(
+    docs.map((doc) => isSettled(doc.amountPaid, docTotal(doc))),
+  );
 });
