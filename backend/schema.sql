@@ -195,7 +195,7 @@ as $$
   select private.noted_time(payload -> '_u')
 $$;
 
--- When somebody last gave a paid record another status, or deleted it.
+-- When somebody last gave a paid invoice, or anything else, another status, or deleted it.
 create or replace function private.unpaid_at(payload jsonb) returns numeric
 language sql immutable
 as $$
@@ -377,7 +377,7 @@ as $$
     )) end
 $$;
 
--- What stands of them comes first. Only somebody who saw a record paid can turn it back, whatever the times
+-- What stands of them comes first. Only somebody who saw an invoice paid can turn it back, whatever the times
 -- of other changes say; but then the latest of those stands.
 create or replace function private.joined_choices(choices jsonb, unpaid numeric) returns jsonb
 language sql immutable

@@ -207,7 +207,7 @@ const DOINGS: Record<keyof typeof NEW, readonly ((work: Work, news: string) => v
   jobs: [
     (work) => work.set('notes'),
     (work) => work.set('price'),
-    (work) => work.set('status', pick(['confirmed', 'done', 'invoiced'])),
+    (work) => work.set('status', pick(['confirmed', 'done', 'invoiced', 'paid'])),
     (work, news) => work.add('photos', { id: `f${news}`, label: 'site', pending: true }),
     (work, news) => work.add('photos', { id: `f${news}`, label: 'before', pending: true }),
     (work) => work.setEntry('photos', 'url', 'amend'),

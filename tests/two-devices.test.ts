@@ -308,3 +308,53 @@ test('a business of thousands comes down whole, page by page', async () => {
   await ute.page.click('#d-cust-btn');
   await ute.page.waitForSelector('text=2500 to choose from');
 });
+
+test('a job that one opens again stays booked, whatever the other one sends or is paid meanwhile', async () => {
+  const email = 'gil@example.com';
+  const devices = await twoDevices(email);
+  const [{ page: office }, { page: ute, context }] = devices;
+  const doneAt = new Date(Date.now() - 60_000).toISOString();
+  const ofJob = { jobId: 'deck', customerName: 'Flo', custEmail: 'flo@example.com' };
+  await storeRecords<Job>(app, email, 'jobs', [
+    { id: 'deck', date: todayStr(), status: 'invoiced', doneAt, price: 90, customerName: 'Flo' },
+  ]);
+  const line = { id: 'l', desc: 'Deck', qty: 1, price: 90 };
+  const invoice = { id: 'bill', number: 'INV-001', type: 'invoice', status: 'sent' } as const;
+  const extra = { id: 'rail', number: 'QT-002', type: 'quote', status: 'draft' } as const;
+  await storeRecords<Doc>(app, email, 'docs', [
+    { ...invoice, items: [line], pieces: [{ id: 'deck' }], sentAt: doneAt, ...ofJob },
+    { ...extra, items: [line], ...ofJob },
+  ]);
+  const status = async () => (await stored<Job>(app, 'jobs', email))[0]?.status;
+  const bothHear = async () => {
+    for (const { page } of [...devices, ...devices]) await fetchNews(page);
+  };
+  await bothHear();
+
+  await context.setOffline(true);
+  await ute.click('.nb[data-s="docs"]');
+  await ute.click('#s-docs .card:has-text("INV-001")');
+  await press(ute, '#m-docd', 'Mark Paid');
+  await office.click('.nb[data-s="jobs"]');
+  await office.click('#jobs-list .card-title');
+  await press(office, '#jd-foot', 'Re-open');
+  await press(office, '#m-jobd', 'Back');
+  await context.setOffline(false);
+  await expect
+    .poll(async () => (await stored<Doc>(app, 'docs', email))[0])
+    .toMatchObject({ status: 'paid' });
+  await ute.click('#s-docs .card:has-text("QT-002")');
+  await press(ute, '#m-docd', 'Email Quote');
+  await press(ute, 'dialog', 'Send');
+  await expectMessage(ute, 'Email sent');
+  await press(ute, '#m-docd', 'Back');
+  await bothHear();
+  for (const { page } of devices) {
+    await page.click('.nb[data-s="week"]');
+    await page.waitForSelector('.tlr:has-text("Flo"):has-text("Confirmed")');
+  }
+  expect(await status()).toBe('confirmed');
+
+  await ute.click('[data-id="deck"] [title="Done"]');
+  await expect.poll(status).toBe('paid');
+});

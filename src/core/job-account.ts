@@ -2,7 +2,7 @@
  * What a job is worth, and what of it has been billed. Its work comes in pieces: its own price, each
  * quote that was agreed on, and each of its lines. Whoever has to know asks here and nowhere else.
  */
-import { isBilled, isFinished } from './job-statuses';
+import { isBilled, isFinished, isOpenedAgain } from './job-statuses';
 import { docTotal, hasGst, isSettled } from './money';
 import { toNumber } from './numbers';
 import { withEntryIds } from './record-versions';
@@ -215,15 +215,17 @@ export function unsentQuote(job: Job, { quotes }: JobAccount): Doc | undefined {
 }
 
 /**
- * What its invoices make of a job; undefined while there is none, or work is left to bill. Ongoing work
- * goes on while an invoice of it is only part-paid.
+ * What its invoices make of a job; undefined while there is none, work is left to bill, or somebody has
+ * opened it again. Ongoing work goes on while an invoice of it is only part-paid.
  */
 export function billedStatus(job: Job, account: JobAccount): 'invoiced' | 'paid' | undefined {
   const { invoices } = account;
-  if (!invoices.length || isOpen(account)) return undefined;
+  if (!invoices.length || isOpen(account) || isOpenedAgain(job)) return undefined;
   if (job.ongoing && invoices.some(isPartPaid)) return undefined;
   const isOwing = ({ status = 'draft' }: Doc) => !['paid', 'cancelled', 'void'].includes(status);
-  return invoices.some(isOwing) ? 'invoiced' : 'paid';
+  if (!invoices.some(isOwing)) return 'paid';
+  // Whoever has closed it by hand needs no invoice for that.
+  return job.status === 'finalised' ? undefined : 'invoiced';
 }
 
 function isPartPaid(invoice: Doc): boolean {

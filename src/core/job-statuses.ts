@@ -18,6 +18,14 @@ export function isClosed(job: WithStatus): boolean {
   return job.status === 'cancelled' || isFinished(job);
 }
 
+/**
+ * Somebody has opened it again after it was done: it stays open until somebody marks it done, whatever is
+ * sent or paid meanwhile.
+ */
+export function isOpenedAgain(job: Job): boolean {
+  return Boolean(job.doneAt) && !isClosed(job) && !job.openedByPayment;
+}
+
 /** What a job becomes again whose invoice was deleted. */
 export function unbilledStatus({ doneAt }: Job): 'done' | 'confirmed' {
   return doneAt ? 'done' : 'confirmed';

@@ -36,8 +36,8 @@ export function randomRecord(random: Random, id: string, time: number): Version 
     { desc: 'Gutter guard – 1/2 day, with all the fixings and a second person to hold it', qty: 2 },
   ].slice(0, Math.floor(random() * 4));
   const record: Version = pick(random, [
-    { id, status: 'sent', gst: '10', items: lines, payments: [], amountPaid: 0 },
-    { id, status: 'sent', items: lines, photos: [{ id: 'p0', pending: true }] },
+    { id, type: 'invoice', status: 'sent', gst: '10', items: lines, payments: [], amountPaid: 0 },
+    { id, type: 'invoice', status: 'sent', items: lines, photos: [{ id: 'p0', pending: true }] },
     { id, status: 'confirmed', lineItems: lines, notes: 'Gate' },
     { id, amount: '12.50', items: lines },
     { id, name: 'Kim', msgs: [{ id: 'm0', text: 'Hi', at: time }] },

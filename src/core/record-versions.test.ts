@@ -265,6 +265,20 @@ test('whoever gives a record another status has seen what it came from', () => {
   expect([joined(both, byOlder).status, joined(byOlder, both).status]).toEqual(['sent', 'sent']);
 });
 
+test.each([
+  ['an invoice stays paid, whatever somebody sets who hadn’t heard', 'invoice', 'paid'],
+  ['a job that is opened again later is open', 'Deck', 'confirmed'],
+])('%s', (_, type, status) => {
+  const was: Version = { id: 'a', _u: 5, type, status: 'invoiced' };
+  const open = changedVersion<Version>(was, { ...was, status: 'confirmed' }, 20)!;
+  const paid = { ...was, status: 'paid' };
+  for (const version of [amendedVersion(was, paid)!, changedVersion(was, paid, 10)!]) {
+    expect([joined(version, open).status, joined(open, version).status]).toEqual([status, status]);
+  }
+  const later = changedVersion(was, paid, 30)!;
+  expect([joined(later, open).status, joined(open, later).status]).toEqual(['paid', 'paid']);
+});
+
 /** How many times 300 random histories are played. */
 const SEEDS = Number(process.env.KESTRAVON_SEEDS ?? 8);
 

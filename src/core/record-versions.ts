@@ -104,7 +104,9 @@ function withTimes<T extends StoredRecord>(
   const times = { ...before, ...Object.fromEntries(paths.map((path) => [path, timeFor(path)])) };
   // Also where it isn't shown as paid any more, since somebody has put more work on it.
   const wasPaid = [was, ...choicesOf(versionOf(was))].some(isPaid);
-  const turnedBack = wasPaid && !isPaid(next) && paths.includes('status');
+  const isInvoice = fieldOf(next, 'type') === 'invoice';
+  // Money outlasts the word of somebody who hadn't heard of it. Any other status goes by its time.
+  const turnedBack = (wasPaid || !isInvoice) && !isPaid(next) && paths.includes('status');
   return withoutMissing({
     ...next,
     _u: Math.max(...Object.values(times)),
@@ -166,9 +168,9 @@ export function survivingVersion<T extends StoredRecord>(record: T, deletedAt: n
   return { ...record, _when: shortened({ ...times, '*': deletedAt }) };
 }
 
-/** When a field of a record was last changed, as far as the record tells. */
-export function changedAt(record: StoredRecord, field: string): number {
-  return timeOf(versionOf(record), field);
+/** When a field, a list or an entry (`items/l1`) was last changed, as far as the record tells. */
+export function changedAt(record: StoredRecord, path: string): number {
+  return lastChange(versionOf(record), path);
 }
 
 /** When a restore has brought a record back; 0 when none did. */
@@ -289,7 +291,7 @@ function choicesOf(version: Version): readonly Choice[] {
 }
 
 /**
- * What stands of them comes first. Only somebody who saw a record paid can turn it back, whatever the times
+ * What stands of them comes first. Only somebody who saw an invoice paid can turn it back, whatever the times
  * of other changes say; but then the latest of those stands.
  */
 function joinedChoices(choices: readonly Choice[], unpaid: number): readonly Choice[] {

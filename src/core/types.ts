@@ -34,7 +34,10 @@ export interface StoredRecord {
   readonly _by?: string;
   /** The times of what changed lately, by path; `#core/record-versions` says how. */
   readonly _when?: Readonly<Record<string, number>>;
-  /** When somebody last gave it another status after it was paid, in milliseconds. */
+  /**
+   * When somebody last gave it another status after it was paid, in milliseconds; on anything but an invoice,
+   * when it last got another one, paid before or not.
+   */
   readonly _unpaid?: number;
   /** What people have set of its status, where the record shows another one; see `#core/record-versions`. */
   readonly _set?: unknown;
@@ -235,6 +238,8 @@ export interface Job extends StoredRecord {
   readonly priceOnTop?: boolean;
   /** When it was first completed, as a UTC timestamp. */
   readonly doneAt?: string;
+  /** Only a part payment has opened this ongoing work again; false once a person has done so. */
+  readonly openedByPayment?: boolean;
   /** Extra work that is billed on top of the price. */
   readonly lineItems?: readonly LineItem[];
   /**

@@ -126,7 +126,8 @@ function reopenJob(event: CrewReport): boolean {
   amend('jobs', job.id, { railFinished: { ...saidOn(event, job), isOpen: true } }, time);
   if (was && isTheirs) {
     const a = { a: 'set-status', f: was.status ?? '' };
-    amend('jobs', job.id, { ...was, _log: logged(event, _log, a) }, time);
+    const byHand = job.ongoing && { openedByPayment: false };
+    amend('jobs', job.id, { ...was, ...byHand, _log: logged(event, _log, a) }, time);
   }
   const what = job.type || 'a job';
   if (isClosed(find('jobs', job.id) ?? job)) {

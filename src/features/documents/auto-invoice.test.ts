@@ -19,7 +19,7 @@ vi.mock('#features/coach/coach-marks', () => ({
   coachIntercept: (_id: string, _text: string, goOn: () => void) => goOn(),
 }));
 vi.mock('#features/jobs/job-status', () => ({
-  setJobStatus: (job: Job, status: Job['status']) => {
+  amendJobStatus: (job: Job, status: Job['status']) => {
     hold('jobs', [{ ...job, status }]);
   },
 }));

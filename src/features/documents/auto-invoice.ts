@@ -37,11 +37,13 @@ let _autoInvHasEmail = false;
 /** The sheet has slid away by then. */
 const NEXT_STEP_DELAY_MS = 300;
 
-/** A job was marked done a moment ago: offers its invoice. */
+/** A job was marked done a moment ago: offers its invoice, or ends it where all of it has been billed. */
 export function checkAutoInvoice({ id }: Job): void {
   // The demo may have ended meanwhile, and its jobs with it.
   const job = find('jobs', id);
-  if (job) offerInvoice(job);
+  if (!job) return;
+  endBilledJob(id);
+  offerInvoice(job);
 }
 
 /** False when the job has no invoice to offer: it goes on, or there is nobody or nothing to bill. */

@@ -82,20 +82,18 @@ test('a document keeps the number that its customer was sent', () => {
 
 const SENT = Date.parse('2026-02-03T00:00:00Z');
 
-const deletedLate = {
-  doneAt: '2026-02-02T00:00:00Z',
-  invoiceDeleted: 'd_1',
-  _log: [status('done', SENT + 1)],
-};
+const doneAt = '2026-02-02T00:00:00Z';
+const deletedLate = { invoiceDeleted: 'd_1', _log: [status('confirmed', SENT + 1)] };
 
 test.each<{ job: Partial<Job>; invoice?: Partial<Doc>; closes: boolean }>([
-  { job: { status: 'done' }, closes: true },
+  { job: { status: 'done', doneAt, _log: [status('done', SENT + 1)] }, closes: true },
   { job: { status: 'confirmed', _log: [status('confirmed', SENT - 1)] }, closes: true },
   { job: { status: 'confirmed', _log: [status('confirmed', SENT + 1)] }, closes: false },
   // Somebody deleted it as a draft, and it came back.
-  { job: { status: 'done', ...deletedLate }, closes: true },
-  { job: { status: 'done', ...deletedLate, invoiceDeleted: 'd_2' }, closes: false },
-  { job: { status: 'confirmed', ...deletedLate }, closes: false },
+  { job: { status: 'confirmed', ...deletedLate }, closes: true },
+  { job: { status: 'confirmed', ...deletedLate, invoiceDeleted: 'd_2' }, closes: false },
+  // Somebody has opened it again, of which the one who sent the invoice hadn't heard.
+  { job: { status: 'confirmed', doneAt, _log: [status('confirmed', SENT - 1)] }, closes: false },
   { job: { status: 'cancelled' }, closes: false },
   { job: { status: 'quote-pending' }, closes: false },
   { job: { status: 'paid' }, closes: false },
@@ -111,11 +109,11 @@ test.each<{ job: Partial<Job>; invoice?: Partial<Doc>; closes: boolean }>([
 });
 
 test('a job that is opened again after its deleted invoice came back stays open', () => {
-  const job: Job = { id: 'j_1', price: 100, status: 'done', ...deletedLate };
+  const job: Job = { id: 'j_1', price: 100, status: 'confirmed', ...deletedLate };
   hold('jobs', [job]);
-  hold('docs', [{ ...doc('d_1', 'INV-001', 'sent'), jobId: 'j_1', sentAt: job.doneAt! }]);
+  hold('docs', [{ ...doc('d_1', 'INV-001', 'sent'), jobId: 'j_1', sentAt: doneAt }]);
   expect(repairSentInvoiceJobStates()).toBe(1);
-  hold('jobs', [{ ...lists.jobs[0]!, status: 'done' }]);
+  hold('jobs', [{ ...lists.jobs[0]!, status: 'confirmed' }]);
   expect(repairSentInvoiceJobStates()).toBe(0);
 });
 

@@ -5,7 +5,6 @@
 import { SETTLEMENT, standingPayments } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { billedStatus } from '#core/job-account';
-import { unbilledStatus } from '#core/job-statuses';
 import { docTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import { grouped } from '#core/records';
@@ -141,9 +140,7 @@ export function repairSentInvoiceJobStates(): number {
   const closed = new Map<string, Job>();
   for (const doc of lists.docs) {
     const job = jobs.get(doc.jobId ?? '');
-    if (job && doc.type === 'invoice' && (missedInvoice(job, doc) || hasComeBack(job, doc))) {
-      closed.set(job.id, job);
-    }
+    if (job && doc.type === 'invoice' && missedInvoice(job, doc)) closed.set(job.id, job);
   }
   for (const [id, job] of closed) {
     const status = billedStatus(job, accountOf(job));
@@ -155,23 +152,16 @@ export function repairSentInvoiceJobStates(): number {
   return closed.size;
 }
 
-/**
- * Whoever deletes an invoice that has gone out by then gets it back, and has opened its job without
- * meaning to.
- */
-function hasComeBack(job: Job, invoice: Doc): boolean {
-  const isOpenByDelete = job.invoiceDeleted === invoice.id && job.status === unbilledStatus(job);
-  const isOut = invoice.status === 'sent' || invoice.status === 'paid';
-  return isOut && isOpenByDelete && !!billedStatus(job, accountOf(job));
-}
-
-/** Whoever opens a job again, or puts it on hold, after its invoice went out means it. */
+/** Whether a job hasn't heard that its invoice went out. Whoever opens it again after that means it. */
 function missedInvoice(job: Job, invoice: Doc): boolean {
-  if (invoice.status !== 'sent') return false;
-  if (!['pending', 'confirmed', 'done'].includes(job.status ?? 'pending')) return false;
+  const { status = 'pending', invoiceDeleted, _log } = job;
+  const isOut = invoice.status === 'sent' || invoice.status === 'paid';
+  if (!isOut || !['pending', 'confirmed', 'done'].includes(status)) return false;
   if (!billedStatus(job, accountOf(job))) return false;
-  const changed = job._log?.findLast(({ a, f }) => a === 'set-status' || f === 'status');
-  return (changed?.t ?? 0) <= sentTime(invoice);
+  // Whoever deletes an invoice that has gone out by then gets it back, and hasn't meant to open its job.
+  if (status === 'done' || invoiceDeleted === invoice.id) return true;
+  const changed = _log?.findLast(({ a, f }) => a === 'set-status' || f === 'status');
+  return invoice.status === 'sent' && (changed?.t ?? 0) <= sentTime(invoice);
 }
 
 /** A part payment makes a draft sent without the stamp of a sending. */

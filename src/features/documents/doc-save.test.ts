@@ -22,7 +22,7 @@ vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
 vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
 vi.mock('#features/photos/photo-queue', () => ({ _pqDel: vi.fn() }));
 vi.mock('#features/jobs/job-status', () => ({
-  setJobStatus: (job: Job, status: Job['status']) => {
+  amendJobStatus: (job: Job, status: Job['status']) => {
     hold(
       'jobs',
       lists.jobs.map((each) => (each.id === job.id ? { ...job, status } : each)),

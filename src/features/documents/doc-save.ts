@@ -12,7 +12,7 @@ import { lists } from '#data/lists';
 import { accountOf } from '#data/job-accounts';
 import { cName } from '#data/names';
 import { change, find, put, putShared, remove } from '#data/records';
-import { setJobStatus } from '#features/jobs/job-status';
+import { amendJobStatus } from '#features/jobs/job-status';
 import { recordPayment } from '#features/payments/invoice-payments';
 import { _pqDel } from '#features/photos/photo-queue';
 import { geoStampDoc } from '#features/places/geocoding';
@@ -173,7 +173,7 @@ function awaitQuote({ id, jobId }: Doc): void {
   if (!job || !['pending', 'confirmed'].includes(job.status ?? 'pending')) return;
   const { pieces } = accountOf(job);
   const isPriced = pieces.some((piece) => piece.id === job.id || (piece.quote && piece.id !== id));
-  if (!isPriced) setJobStatus(job, 'quote-pending');
+  if (!isPriced) amendJobStatus(job, 'quote-pending');
 }
 
 /** An invoice ends the finished job that it is for; one that goes out ends any job. */

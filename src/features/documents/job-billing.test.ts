@@ -7,7 +7,7 @@ import { billAgain, endBilledJob, isBilledOnce } from './job-billing';
 vi.mock('#data/sync', () => ({ pullOnce: vi.fn(async () => true) }));
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn(async () => false) }));
 vi.mock('#features/jobs/job-status', () => ({
-  setJobStatus: (job: Job, status: Job['status']) => hold('jobs', [{ ...job, status }]),
+  amendJobStatus: (job: Job, status: Job['status']) => hold('jobs', [{ ...job, status }]),
 }));
 
 const invoice: Doc = {
@@ -36,6 +36,12 @@ test.each<{ job: Partial<Job>; docs?: Doc[]; next: Job['status'] }>([
       { ...invoice, id: 'x', pieces: [{ id: 'l' }] },
     ],
     next: 'invoiced',
+  },
+  { job: { status: 'confirmed', doneAt: '2026-02-03' }, next: 'confirmed' },
+  {
+    job: { status: 'confirmed', doneAt: '2026-02-03', openedByPayment: true },
+    docs: [{ ...invoice, status: 'paid' }],
+    next: 'paid',
   },
   { job: { status: 'finalised' }, next: 'finalised' },
   { job: { status: 'finalised' }, docs: [{ ...invoice, status: 'paid' }], next: 'paid' },

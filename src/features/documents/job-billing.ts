@@ -6,7 +6,7 @@ import { settled } from '#core/waits';
 import { accountOf } from '#data/job-accounts';
 import { change, find } from '#data/records';
 import { pullOnce } from '#data/sync';
-import { setJobStatus } from '#features/jobs/job-status';
+import { amendJobStatus } from '#features/jobs/job-status';
 import { ask } from '#ui/dialogs';
 
 /** How long a send waits to hear what others have sent. */
@@ -19,9 +19,7 @@ const NEWS_MS = 5000;
 export function endBilledJob(jobId: string | null | undefined): void {
   const job = find('jobs', jobId);
   const status = job && billedStatus(job, accountOf(job));
-  // Whoever has closed it by hand needs no invoice for that.
-  const isClosed = job?.status === 'finalised' && status === 'invoiced';
-  if (status && status !== job.status && !isClosed) setJobStatus(job, status);
+  if (status && status !== job.status) amendJobStatus(job, status);
 }
 
 /** A deleted invoice frees its work: the job asks for it again. */
@@ -29,7 +27,7 @@ export function billAgain(jobId: string | null | undefined, invoiceId: string): 
   const job = change('jobs', jobId, { invoiceDeleted: invoiceId });
   if (job?.status !== 'invoiced' && job?.status !== 'paid') return;
   const status = billedStatus(job, accountOf(job)) ?? unbilledStatus(job);
-  if (status !== job.status) setJobStatus(job, status);
+  if (status !== job.status) amendJobStatus(job, status);
 }
 
 /**

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { isOpen, needsInvoice } from '#core/job-account';
+import { billedStatus, isOpen, needsInvoice } from '#core/job-account';
+import { isClosed, isFinished } from '#core/job-statuses';
 import { docTotal } from '#core/money';
 import { pick, type Random, randomNumbers } from '#core/random-versions-for-tests';
 import { draftOf, joined } from '#core/record-versions';
@@ -11,7 +12,7 @@ import { _expApplyBill } from '#features/expenses/billing-on';
 import { setJobStatus } from '#features/jobs/job-status';
 import { recordPayment } from '#features/payments/invoice-payments';
 import { ask } from '#ui/dialogs';
-import { autoInvSend, offerInvoice } from './auto-invoice';
+import { autoInvSend, checkAutoInvoice, offerInvoice } from './auto-invoice';
 import { draft } from './doc-draft';
 import { docFormFields } from './doc-fields';
 import { toInvoice } from './doc-lifecycle';
@@ -114,6 +115,8 @@ let struck: Set<string>;
 let removed: Set<string>;
 /** What customers were sent, by invoice, until somebody changes it by hand. */
 let sent: Map<string, number>;
+/** What somebody has said last of whether the work is over. */
+let word: 'over' | 'goes on' | '';
 
 function save(fields: Partial<Doc>): void {
   Object.assign(draft, { opened: null, editDocId: null, pieces: undefined });
@@ -155,9 +158,15 @@ const DOINGS: Record<string, (random: Random, device: number) => void | Promise<
     const billedTo = { kind: 'job', id: 'j' } as const;
     put('exps', { id: `e${id}`, note: desc, amount: price, billedTo, _crewBy: 'sam' });
   },
-  finish: () => void setJobStatus(job(), 'done'),
+  finish: () => {
+    if (isFinished(job())) return;
+    checkAutoInvoice(setJobStatus(job(), 'done'));
+    word = 'over';
+  },
   reopen: () => {
-    if (job().status === 'done' || job().status === 'invoiced') setJobStatus(job(), 'confirmed');
+    if (!isFinished(job())) return;
+    // Billed before the work, it has never been over.
+    word = setJobStatus(job(), 'confirmed').doneAt ? 'goes on' : '';
   },
   decide: (random) => {
     const [first] = unclearWork(job());
@@ -226,6 +235,7 @@ async function tell(seed: number): Promise<string[]> {
   struck = new Set();
   removed = new Set();
   sent = new Map();
+  word = '';
   cloud = new Map();
   devices.splice(0, 2, new Map(), new Map());
   use(0);
@@ -273,9 +283,13 @@ function faults(): string[] {
     const invoice = find('docs', id);
     if (invoice && docTotal(invoice) !== total) found.push(`${id} isn't what was sent`);
   }
-  const status = job().status ?? '';
-  const isOver = ['done', 'invoiced', 'paid'].includes(status);
-  if (isOver && isOpen(account) && !needsInvoice(job(), account)) found.push('nobody is told');
+  if (word === 'over' && !isFinished(job())) found.push('it was finished and is open');
+  if (word === 'goes on' && isClosed(job())) found.push('it was opened again and is closed');
+  const isOut = invoices().some(({ status }) => status === 'sent' || status === 'paid');
+  if (job().status === 'done' && isOut && billedStatus(job(), account)) found.push('it stays done');
+  if (isFinished(job()) && isOpen(account) && !needsInvoice(job(), account)) {
+    found.push('nobody is told');
+  }
   return found;
 }
 

@@ -1,4 +1,5 @@
 import { addDays, daysBetween, todayStr } from '#core/days';
+import { isClosed, isFinished } from '#core/job-statuses';
 import { draftOf } from '#core/record-versions';
 import { editedEntries, editedRecord, freshId } from '#core/records';
 import type { Job, JobStatus } from '#core/types';
@@ -99,12 +100,8 @@ export function stampsOf(job: Job, before?: Job | null): Partial<Job> {
       ...(before?.status !== 'done' && !job.doneAt && { doneAt: new Date().toISOString() }),
     };
   }
+  if (!job.ongoing || isClosed(job) || !before || !isFinished(before)) return {};
   // It goes on after all, and would fall off the Schedule with the day on which it was done.
-  const goesOn = isReopened(job, before) && job.ongoing && !job.multiDay;
-  return goesOn && job.dateTo && job.dateTo <= lastDay ? { dateTo: null } : {};
-}
-
-function isReopened({ status }: Job, before?: Job | null): boolean {
-  const wasFinished = before?.status === 'done' || before?.status === 'invoiced';
-  return wasFinished && (status === 'pending' || status === 'confirmed');
+  const hasEnded = !job.multiDay && job.dateTo && job.dateTo <= lastDay;
+  return { openedByPayment: false, ...(hasEnded && { dateTo: null }) };
 }

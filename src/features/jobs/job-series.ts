@@ -30,6 +30,7 @@ const VISIT_ID = /^(.*?)(?:_n(\d*))?$/;
 /** What the next job doesn't take over: its own status must not be reported to a finished repair. */
 const OF_ONE_VISIT = [
   'doneAt',
+  'openedByPayment',
   'invoiceDeleted',
   'priceOnTop',
   'railSentSeq',

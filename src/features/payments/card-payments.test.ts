@@ -41,6 +41,13 @@ test.each<{ what: string; method: string; before?: Doc['status']; told: boolean 
   );
 });
 
+test('a job that somebody has opened again stays open when its invoice is paid by card', () => {
+  hold('jobs', [{ id: 'j_1', status: 'confirmed', doneAt: '2026-07-30T00:00:00Z' }]);
+  hold('docs', [{ ...sent, status: 'paid', payments: [payment] }]);
+  cardPaymentsPulled([sent]);
+  expect(lists.jobs[0]?.status).toBe('confirmed');
+});
+
 test('card payments are offered once, and never to a business that has them', () => {
   vi.useFakeTimers();
   const offer = () => {

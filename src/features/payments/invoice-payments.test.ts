@@ -9,8 +9,8 @@ import { markPaid, recordPayment } from './invoice-payments';
 
 vi.mock('#ui/screens', () => ({ _screenStack: [], closeScreen: vi.fn() }));
 vi.mock('#features/jobs/job-status', () => ({
-  setJobStatus: (job: Job, status: Job['status']) => {
-    hold('jobs', [{ ...job, status }]);
+  amendJobStatus: (job: Job, status: Job['status'], fields?: Partial<Job>) => {
+    hold('jobs', [{ ...job, status, ...fields }]);
   },
 }));
 

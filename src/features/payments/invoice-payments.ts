@@ -11,7 +11,7 @@ import { find, put } from '#data/records';
 import { settlementId } from '#features/documents/doc-money';
 import { repairSettledTwice } from '#features/documents/doc-repairs';
 import { endBilledJob } from '#features/documents/job-billing';
-import { setJobStatus } from '#features/jobs/job-status';
+import { amendJobStatus } from '#features/jobs/job-status';
 import { toast } from '#ui/message-bar';
 import { closeScreen } from '#ui/screens';
 
@@ -84,7 +84,7 @@ function moveJob(jobId: string, settled: boolean): void {
   }
   const job = find('jobs', jobId);
   if (job?.ongoing && (job.status === 'invoiced' || job.status === 'done')) {
-    setJobStatus(job, 'confirmed');
+    amendJobStatus(job, 'confirmed', { openedByPayment: true });
   }
 }
 

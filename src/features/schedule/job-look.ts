@@ -1,5 +1,5 @@
 /** What is said of a job on the timeline and on its cards: its price and its days. */
-import { fmtDate } from '#core/days';
+import { _localDay, fmtDate } from '#core/days';
 import { jobWorth } from '#core/job-account';
 import { isFinished } from '#core/job-statuses';
 import { fmtMoney } from '#core/text';
@@ -11,6 +11,11 @@ export function jobPrice(job: Job): string {
   const { agreed, unclear } = jobWorth(accountOf(job));
   const price = agreed > 0 ? `$${fmtMoney(agreed)}` : '';
   return unclear > 0 ? `${price} + $${fmtMoney(unclear)} price` : price;
+}
+
+/** The last day of a job's work. */
+export function endDay({ date, dateTo }: Job): string {
+  return _localDay(dateTo || date);
 }
 
 /** Ongoing work without an end day that is still under way. */

@@ -1,5 +1,5 @@
 /** Jobs of days before today: the timeline doesn't draw them. */
-import { _localDay, addDays, fmtTime, todayStr } from '#core/days';
+import { addDays, fmtTime, todayStr } from '#core/days';
 import { billedStatus } from '#core/job-account';
 import { isClosed, isFinished } from '#core/job-statuses';
 import { streetOf } from '#core/text';
@@ -14,16 +14,11 @@ import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { statusDot } from '#ui/status-look';
-import { isOpenEnded } from './job-look';
+import { endDay, isOpenEnded } from './job-look';
 import { TL_BACK, weekdayAndDate } from './timeline-days';
 import { tlOpen } from './timeline-rows';
 
 const SCREEN = 'm-pastjobs';
-
-/** The last day of a job's work. */
-export function endDay(job: Job): string {
-  return _localDay(job.dateTo || job.date);
-}
 
 /** Completed jobs of the last two weeks, newest first. */
 export const pastCompletedJobs = derived(['jobs'], (today: string): readonly Job[] => {

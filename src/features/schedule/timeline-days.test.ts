@@ -68,8 +68,10 @@ test.each<[string, Partial<Job>, 'unfinished' | 'past' | 'neither']>([
   expect(found).toEqual({ unfinished: 0, past: 0, ...(list !== 'neither' && { [list]: 1 }) });
 });
 
-test('a job whose invoice is paid is finished, whatever it says itself', () => {
+test('a job whose invoice is paid is finished, unless somebody has opened it again', () => {
   hold('jobs', [{ id: 'j1', date: '2026-06-01', status: 'confirmed' }]);
   hold('docs', [{ id: 'd1', number: 'INV-001', type: 'invoice', status: 'paid', jobId: 'j1' }]);
   expect(unfinishedPastJobs(TODAY)).toEqual([]);
+  hold('jobs', [{ id: 'j1', date: '2026-06-01', status: 'confirmed', doneAt: '2026-06-01' }]);
+  expect(unfinishedPastJobs(TODAY)).toHaveLength(1);
 });

@@ -1,14 +1,11 @@
 /** What asks for action above the days of the Schedule: cards for single records, tiles for counts. */
-import { addDays, fmtDate, todayStr } from '#core/days';
+import { fmtDate, todayStr } from '#core/days';
 import { owingOn } from '#core/document-figures';
-import { needsInvoice, unsentInvoice } from '#core/job-account';
-import { isFinished } from '#core/job-statuses';
+import { unsentInvoice } from '#core/job-account';
 import { docTotal } from '#core/money';
 import { fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job, StoredRecord } from '#core/types';
-import { derived } from '#data/derived';
 import { accountOf } from '#data/job-accounts';
-import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { crewLabel } from '#features/crew/crew-roster';
 import { invoiceFromJob } from '#features/documents/doc-lifecycle';
@@ -19,19 +16,17 @@ import { viewJob } from '#features/jobs/job-detail';
 import { ICO, type IconName } from '#ui/icons';
 import { drawRecord } from '#ui/odd-records';
 import { element, html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
-import { endDay, scrollToFirstUnfinished, unfinishedPastJobs } from './past-jobs';
-import { jobDays } from './job-look';
+import { scrollToFirstUnfinished, unfinishedPastJobs } from './past-jobs';
+import { endDay, jobDays } from './job-look';
 import { shortDay } from './timeline-days';
 import { goToday } from './timeline-scroll';
 import {
   approvedNeedingSchedule,
   jobsAwaitingQuoteSend,
+  jobsToInvoice,
   overdueInvoices,
   quotesNeedingAttention,
 } from './work-lists';
-
-/** How long a finished job asks for its invoice. */
-const INVOICE_DAYS = 7;
 
 /** The sections above the timeline, in order; each is hidden while it has no cards. */
 export function workSections(): TemplateResult {
@@ -79,17 +74,6 @@ export function renderNeedsInvoicing(): void {
     unfinishedCard,
   );
 }
-
-const jobsToInvoice = derived(['jobs', 'docs'], (today: string): readonly Job[] => {
-  const oldest = addDays(today, -INVOICE_DAYS);
-  return lists.jobs.filter(
-    (job) =>
-      isFinished(job) &&
-      endDay(job) >= oldest &&
-      !job.seriesHidden &&
-      needsInvoice(job, accountOf(job)),
-  );
-});
 
 function invoicingCard(job: Job): TemplateResult {
   const { id, type, assignedTo, date, address } = job;

@@ -1,10 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { todayStr } from '#core/days';
 import type { Doc, Job } from '#core/types';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
+import { change, put, restore } from '#data/records';
 import {
   approvedNeedingSchedule,
   jobsAwaitingQuoteSend,
+  jobsToInvoice,
   overdueInvoices,
   quotesNeedingAttention,
 } from './work-lists';
@@ -64,6 +67,39 @@ test.each<{ what: string; job?: Partial<Job>; draft?: Partial<Doc>; count: numbe
     quote({ id: 'd2', jobId, status: 'draft', ...draft }),
   ]);
   expect(jobsAwaitingQuoteSend()).toHaveLength(count);
+});
+
+test('a finished job asks for its invoice for a week, and again when more of it is to bill', () => {
+  const day = (date: number) => vi.setSystemTime(new Date(2026, 2, date, 12));
+  const asks = () => jobsToInvoice(todayStr()).length > 0;
+  const line = { id: 'l1', desc: 'Skip hire', qty: '1', price: 80 };
+  vi.useFakeTimers();
+  day(1);
+  hold('jobs', []);
+  hold('docs', [quote({ status: 'sent', jobId: 'j1', items: [line] })]);
+  put('jobs', { id: 'j1', date: '2026-03-01', status: 'done', price: 1300 });
+  const askedOn = [8, 9].map((date) => (day(date), asks()));
+  expect(askedOn).toEqual([true, false]);
+
+  const late: [string, () => unknown][] = [
+    ['a receipt', () => change('jobs', 'j1', { lineItems: [line] })],
+    ['a new price', () => change('jobs', 'j1', { lineItems: [{ ...line, price: 90 }] })],
+    ['a late approval', () => change('docs', 'd1', { status: 'approved' })],
+    ['work that goes on', () => change('jobs', 'j1', { status: 'confirmed' })],
+    ['work that is over again', () => change('jobs', 'j1', { status: 'done' })],
+  ];
+  let date = 9;
+  for (const [what, happens] of late) {
+    day((date += 10));
+    expect([what, asks()]).toEqual([what, false]);
+    happens();
+    expect([what, asks()]).toEqual([what, lists.jobs[0]!.status === 'done']);
+  }
+  day((date += 10));
+  change('jobs', 'j1', { notes: 'Gate' });
+  restore('jobs', lists.jobs[0]!);
+  expect(asks()).toBe(false);
+  vi.useRealTimers();
 });
 
 test.each([
