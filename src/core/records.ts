@@ -67,8 +67,6 @@ export function grouped<T>(
     if (group) group.push(record);
     else groups.set(key, [record]);
   }
-  // A list that has grown keeps room for 16 more: with thousands of groups that's most of the memory.
-  for (const [key, group] of groups) if (group.length > 1) groups.set(key, group.slice());
   return groups;
 }
 

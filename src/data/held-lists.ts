@@ -1,5 +1,6 @@
 import { isObject } from '#core/text';
 import type { StoredRecord } from '#core/types';
+import { type Change, type KeysOf, type Order, RecordIndex } from './record-index';
 import { readRows, readText, removeKey, removeRow, writeRow, writeText } from './storage';
 
 /**
@@ -45,9 +46,9 @@ export class HeldList {
   /** Those that can't be read. The list's next write takes their rows, or every start would find them again. */
   private damaged: Page[] = [];
   private readonly byId = new Map<string, StoredRecord>();
-  private readonly pageOf = new Map<string, Page>();
   /** The records of all pages in one, until one of them changes. */
   private all: readonly StoredRecord[] | null = null;
+  private readonly indexes = new Map<KeysOf, RecordIndex>();
 
   constructor(private readonly key: string) {}
 
@@ -60,24 +61,37 @@ export class HeldList {
     return this.byId.get(id);
   }
 
+  /** Some of the records, in the list's order. */
+  inOrder(some: readonly StoredRecord[]): StoredRecord[] {
+    const wanted = new Set(some);
+    return this.records.filter((record) => wanted.has(record));
+  }
+
+  /** The records by what the function says of each; see `indexed`. */
+  by(keysOf: KeysOf, order?: Order): ReadonlyMap<string, readonly StoredRecord[]> {
+    let index = this.indexes.get(keysOf);
+    if (!index) this.indexes.set(keysOf, (index = new RecordIndex(this, keysOf, order)));
+    return index.byKey;
+  }
+
   /** The record in the place of the one with its id, else at the end. */
   put(record: StoredRecord): void {
-    const id = String(record.id);
-    const held = this.byId.get(id);
-    const page = this.pageOf.get(id) ?? this.lastPage();
+    const held = this.byId.get(String(record.id));
+    const page = held ? this.pageOf(held) : this.lastPage();
     if (held) page.records[page.records.indexOf(held)] = record;
     else page.records.push(record);
-    this.place(record, page);
+    this.enter(record);
+    this.noteChange({ was: held, now: record });
     this.write(page);
   }
 
   remove(id: string): void {
     const held = this.byId.get(id);
-    const page = this.pageOf.get(id);
-    if (!held || !page) return;
+    if (!held) return;
+    const page = this.pageOf(held);
     page.records.splice(page.records.indexOf(held), 1);
     this.byId.delete(id);
-    this.pageOf.delete(id);
+    this.noteChange({ was: held });
     if (page.records.length) return this.write(page);
     this.pages.splice(this.pages.indexOf(page), 1);
     this.drop(page);
@@ -130,6 +144,11 @@ export class HeldList {
     if (!kept.includes(text)) writeText(key, kept + text);
   }
 
+  /** Looked for, since keeping it for every record takes a megabyte. */
+  private pageOf(held: StoredRecord): Page {
+    return this.pages.find(({ records }) => records.includes(held))!;
+  }
+
   private lastPage(): Page {
     const last = this.pages.at(-1);
     if (last && last.records.length < PAGE) return last;
@@ -142,15 +161,17 @@ export class HeldList {
     this.pages = pages;
     this.all = null;
     this.byId.clear();
-    this.pageOf.clear();
-    for (const page of pages) for (const record of page.records) this.place(record, page);
+    for (const page of pages) page.records.forEach((record) => this.enter(record));
+    for (const index of this.indexes.values()) index.forget();
   }
 
-  private place(record: StoredRecord, page: Page): void {
-    if (!_hasId(record)) return;
+  private enter(record: StoredRecord): void {
     // Also numbers were ids once.
-    this.byId.set(String(record.id), record);
-    this.pageOf.set(String(record.id), page);
+    if (_hasId(record)) this.byId.set(String(record.id), record);
+  }
+
+  private noteChange(change: Change): void {
+    for (const index of this.indexes.values()) index.note(change);
   }
 
   private write(page: Page): void {

@@ -1,23 +1,13 @@
 import { type JobAccount, jobAccount } from '#core/job-account';
-import { grouped } from '#core/records';
 import type { Doc, Job } from '#core/types';
-import { derived } from './derived';
-import { lists } from './lists';
+import { indexed } from './indexed';
 import { find } from './records';
 import { maySee } from './roles';
 
-const docsByJob = derived(['docs'], () =>
-  grouped(
-    lists.docs.filter(({ jobId }) => jobId),
-    ({ jobId }) => String(jobId),
-  ),
-);
+const docsByJob = indexed('docs', ({ jobId }) => (jobId ? String(jobId) : undefined));
 
-const crewExpensesByJob = derived(['exps'], () =>
-  grouped(
-    lists.exps.filter(({ _crewBy, billedTo }) => _crewBy && billedTo?.kind === 'job'),
-    ({ billedTo }) => billedTo?.id,
-  ),
+const crewExpensesByJob = indexed('exps', ({ _crewBy, billedTo }) =>
+  _crewBy && billedTo?.kind === 'job' ? billedTo.id : undefined,
 );
 
 /** A job's account from the records as they stand by now. */

@@ -66,6 +66,14 @@ test('what was written is there after a reload', async () => {
   ]);
 });
 
+test('what somebody waits for in the same turn is stored once', async () => {
+  const page = await openPage();
+  const commits = vi.spyOn(IDBTransaction.prototype, 'commit');
+  page.writeText('text', 'one');
+  expect(await page.writesSettled()).toBe(true);
+  expect(commits).toHaveBeenCalledTimes(1);
+});
+
 test('the pages of older versions are taken over in their order', async () => {
   const opened = indexedDB.open('kestravon', 1);
   await new Promise((resolve) => {

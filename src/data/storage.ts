@@ -288,7 +288,7 @@ export function removeRow(group: string, row: Row): void {
 
 /** Settles when everything written so far has reached the device (true) or has failed to. */
 export async function writesSettled(): Promise<boolean> {
-  if (sendWaits) send();
+  sendWaiting();
   let seen;
   do {
     seen = lastTransaction;
@@ -314,7 +314,12 @@ function write(wanted: Write): void {
   unsettled.set(nameOf(wanted.key), wanted);
   if (sendWaits) return;
   sendWaits = true;
-  queueMicrotask(send);
+  queueMicrotask(sendWaiting);
+}
+
+/** Somebody may have sent it before the turn was over. */
+function sendWaiting(): void {
+  if (sendWaits) send();
 }
 
 function send(): void {
@@ -328,7 +333,7 @@ function send(): void {
       largeUnderWay = false;
       if (stored) settle(sent);
       else keepForLater(sent);
-      if (sendWaits) send();
+      sendWaiting();
     });
 }
 

@@ -1,4 +1,5 @@
 import { start } from '#app/start';
+import { changedVersion } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import { storeSession } from '#data/backend-client';
 import { lists } from '#data/lists';
@@ -98,8 +99,10 @@ const bench = {
 
   /** The same change when it has been made on another device, from the backend's answer on. */
   async arrive(round: number): Promise<Kept> {
-    const payload = { ...docOf(round), description: `Changed elsewhere in round ${round}` };
-    payload._u = Date.now();
+    const doc = docOf(round);
+    const changed = { ...doc, description: `Changed elsewhere in round ${round}` };
+    // Without the time of its own change it would lose against the one that was saved here before.
+    const payload = changedVersion(doc, changed, Date.now())!;
     const time = new Date(Date.UTC(2027, 0, 1) + round).toISOString();
     const row = { user_id: OWNER, type: 'docs', record_id: payload.id, payload, deleted: false };
     const text = JSON.stringify([{ ...row, updated_at: time, server_updated_at: time }]);

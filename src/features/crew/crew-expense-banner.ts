@@ -1,7 +1,7 @@
 /** The expenses that crew members have added, until somebody has saved them, billed on or not. */
 import { dotted, fmtMoney } from '#core/text';
 import type { Expense } from '#core/types';
-import { lists } from '#data/lists';
+import { indexed } from '#data/indexed';
 import { find } from '#data/records';
 import { maySee } from '#data/roles';
 import { editExp } from '#features/expenses/expense-form';
@@ -9,16 +9,15 @@ import { ICO } from '#ui/icons';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { crewLabel } from './crew-roster';
 
-function crewExpPending(): Expense[] {
-  return lists.exps.filter(({ _crewNew }) => _crewNew);
-}
+const NEW = 'new';
+const crewExpPending = indexed('exps', ({ _crewNew }) => (_crewNew ? NEW : undefined));
 
 export function renderCrewExpBanner(): void {
-  const waiting = maySee('exps') ? crewExpPending() : [];
+  const waiting = (maySee('exps') && crewExpPending().get(NEW)) || [];
   paint('crew-exp-banner', waiting.length ? banner(waiting) : nothing);
 }
 
-function banner([first, ...others]: Expense[]): TemplateResult {
+function banner([first, ...others]: readonly Expense[]): TemplateResult {
   const { id, receiptUrl, _crewBy } = first!;
   const who = crewLabel(_crewBy);
   const title = others.length

@@ -3,7 +3,7 @@ import { fmtTime, jobOccursOnDay, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { counted, streetOf } from '#core/text';
 import type { CrewMember, Job, TimeEntry } from '#core/types';
-import { lists } from '#data/lists';
+import { indexed } from '#data/indexed';
 import { customerOf } from '#data/names';
 import { coachTeamStatus } from '#features/coach/coach-triggers';
 import { viewJob } from '#features/jobs/job-detail';
@@ -34,11 +34,11 @@ interface CrewDay {
   readonly state: string;
 }
 
+const jobsOfMember = indexed('jobs', ({ assignedTo }) => assignedTo || undefined);
+
 function _crewTodayState(c: CrewMember): CrewDay {
   const today = todayStr();
-  const mine = lists.jobs.filter(
-    ({ assignedTo, status }) => assignedTo === c.id && status !== 'cancelled',
-  );
+  const mine = (jobsOfMember().get(c.id) ?? []).filter(({ status }) => status !== 'cancelled');
   const todays = mine
     .filter((job) => jobOccursOnDay(job, today))
     .sort((one, other) => byTime(one.time, other.time));

@@ -1,5 +1,5 @@
 import type { Customer } from '#core/types';
-import { lists } from '#data/lists';
+import { indexed } from '#data/indexed';
 import { find } from '#data/records';
 
 /** In the order in which the type selectors list them. */
@@ -14,18 +14,23 @@ export const CUSTOMER_TYPES = [
 /** Case and accents don't matter, and Unit 9 comes before Unit 10. */
 const NAME_ORDER = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true });
 
+const ALL = 'all';
+
+const byName = indexed(
+  'custs',
+  () => ALL,
+  (a, b) => NAME_ORDER.compare(a.name ?? '', b.name ?? ''),
+);
+
+const jobsByCustomer = indexed('jobs', ({ customerId }) => customerId || undefined);
+
 /** All customers by name: the one order of every customer list in the app. */
 export function custsSorted(): Customer[] {
-  return lists.custs.toSorted((a, b) => NAME_ORDER.compare(a.name ?? '', b.name ?? ''));
+  return [...(byName().get(ALL) ?? [])];
 }
 
-/** How many jobs each customer has, by the customer's id. */
-export function jobCounts(): ReadonlyMap<string, number> {
-  const counts = new Map<string, number>();
-  for (const { customerId } of lists.jobs) {
-    if (customerId) counts.set(customerId, (counts.get(customerId) ?? 0) + 1);
-  }
-  return counts;
+export function jobCount(customerId: string): number {
+  return jobsByCustomer().get(customerId)?.length ?? 0;
 }
 
 /**

@@ -8,7 +8,7 @@ import { openSubbies } from '#features/subbies/subbie-list';
 import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
-import { custsSorted, jobCounts } from './customer-book';
+import { custsSorted, jobCount } from './customer-book';
 import { customerFormScreen, newClient, viewCust } from './customer-form';
 import { customerImportScreen, openImport } from './customer-import';
 
@@ -42,19 +42,15 @@ export function renderClients(): void {
     paint('client-list', emptyList('user', 'No customers yet', hint));
     return;
   }
-  const jobs = jobCounts();
-  paintCards('client-list', custsSorted(), (customer) =>
-    customerCard(customer, jobs.get(customer.id) ?? 0),
-  );
+  paintCards('client-list', custsSorted(), customerCard);
 }
 
-function customerCard(customer: Customer, jobs: number): TemplateResult {
-  const { id, name, type, phone, email } = customer;
+function customerCard({ id, name, type, phone, email }: Customer): TemplateResult {
   return html`<button type="button" class="card customer" @click=${() => viewCust(id)}>
     <span class="card-title">${name}</span>
     ${type ? html`<span class="badge">${type}</span>` : nothing}
     ${phone ? html`<span class="card-line">${ICO.phone} ${phone}</span>` : nothing}
     ${email ? html`<span class="card-line">${ICO.mail} ${email}</span>` : nothing}
-    <span class="card-line">${ICO.job} ${counted(jobs, 'job')}</span>
+    <span class="card-line">${ICO.job} ${counted(jobCount(id), 'job')}</span>
   </button>`;
 }

@@ -1,11 +1,11 @@
 /** The reminders that belong to a day rather than to a record: each day has its own. */
-import { addDays, fmtTime, isScheduledVisit, jobOccursOnDay } from '#core/days';
+import { addDays, fmtTime, jobOccursOnDay } from '#core/days';
 import { counted, fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { attentionText, wrapupStats } from '#features/schedule/day-figures';
-import { byTime } from '#features/schedule/timeline-days';
+import { byTime, visitQuotesOnDate } from '#features/schedule/timeline-days';
 import { vehiclesOut } from '#features/travel/day-drives';
 import { isBooked, kmLogged, lacksKm, tripsOfDay } from '#features/travel/trips';
 import { isAhead, momentOf, type Reminder } from './reminder-parts';
@@ -27,10 +27,6 @@ export function tripHome(today: string): Reminder[] {
   ];
 }
 
-function visitsOn(day: string): Doc[] {
-  return lists.docs.filter((doc) => isScheduledVisit(doc) && doc.visitDate === day);
-}
-
 interface DayItem {
   time: string;
   what: string;
@@ -44,7 +40,7 @@ export function lookahead(today: string): Reminder[] {
     ...lists.jobs
       .filter((job) => isAhead(job, today) && jobOccursOnDay(job, tomorrow, today))
       .map(jobItem),
-    ...visitsOn(tomorrow).map(visitItem),
+    ...visitQuotesOnDate(tomorrow).map(visitItem),
   ];
   const [first] = items.toSorted((one, other) => byTime(one.time, other.time));
   if (!first) return [];

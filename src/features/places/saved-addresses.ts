@@ -2,6 +2,7 @@
 import { streetOf } from '#core/text';
 import type { Coordinates, SavedAddress } from '#core/types';
 import { HOME_COORDS } from '#data/business';
+import { indexed } from '#data/indexed';
 import { lists } from '#data/lists';
 import { amend, find, putShared } from '#data/records';
 import { maySave } from '#data/roles';
@@ -9,12 +10,10 @@ import { _saConfidence, SURE_ENOUGH } from './address-confidence';
 import { _saKeys, _saLoose, _saNorm, savedAddressId } from './address-keys';
 import type { Bias, GeocodeHit } from './route-service';
 
-type ByKey = Map<string, SavedAddress[]>;
-
-/** Who answers for which text, until the list changes. */
-let index: { of: readonly SavedAddress[]; nicknames: ByKey; addresses: ByKey } | null = null;
-/** An entry is never changed in place, so its texts are read once. */
-const aliasKeys = new WeakMap<SavedAddress, readonly string[]>();
+const byNickname = indexed('savedAddrs', ({ nick }) => (nick ? _saLoose(nick) : undefined));
+const byAddress = indexed('savedAddrs', (entry) =>
+  entry.quarantined ? undefined : _saAliases(entry),
+);
 
 /**
  * The one place that an address or a nickname means. Null when several could be meant: no place is
@@ -22,42 +21,21 @@ const aliasKeys = new WeakMap<SavedAddress, readonly string[]>();
  */
 export function _saFind(text: string | undefined): SavedAddress | null {
   const keys = _saKeys(text);
-  if (!keys.length || !lists.savedAddrs.length) return null;
-  const { nicknames, addresses } = bookIndex();
-  return theOne(nicknames, keys) ?? theOne(addresses, keys);
+  return theOne(byNickname(), keys) ?? theOne(byAddress(), keys);
 }
 
-function theOne(entries: ByKey, keys: readonly string[]): SavedAddress | null {
+function theOne(
+  entries: ReturnType<typeof byAddress>,
+  keys: readonly string[],
+): SavedAddress | null {
   const meant = new Set(keys.flatMap((key) => entries.get(key) ?? []));
   return meant.size === 1 ? [...meant][0]! : null;
 }
 
-function bookIndex(): NonNullable<typeof index> {
-  if (index?.of === lists.savedAddrs) return index;
-  index = { of: lists.savedAddrs, nicknames: new Map(), addresses: new Map() };
-  for (const entry of lists.savedAddrs) {
-    if (entry.nick) enter(index.nicknames, _saLoose(entry.nick), entry);
-    if (entry.quarantined) continue;
-    for (const key of _saAliases(entry)) enter(index.addresses, key, entry);
-  }
-  return index;
-}
-
-function enter(entries: ByKey, key: string, entry: SavedAddress): void {
-  const named = entries.get(key);
-  if (named) named.push(entry);
-  else entries.set(key, [entry]);
-}
-
 function _saAliases(entry: SavedAddress): readonly string[] {
-  let keys = aliasKeys.get(entry);
-  if (!keys) {
-    const { key, address, canonicalAddress, formattedAddress, aliases = [] } = entry;
-    const texts = [key, address, canonicalAddress, formattedAddress, ...aliases];
-    keys = [...new Set(texts.flatMap(_saKeys))];
-    aliasKeys.set(entry, keys);
-  }
-  return keys;
+  const { key, address, canonicalAddress, formattedAddress, aliases = [] } = entry;
+  const texts = [key, address, canonicalAddress, formattedAddress, ...aliases];
+  return [...new Set(texts.flatMap(_saKeys))];
 }
 
 /** Around home, where most places are. */

@@ -1,12 +1,17 @@
 import { dashed } from '#core/text';
 import type { Job } from '#core/types';
-import { lists } from '#data/lists';
+import { indexed } from '#data/indexed';
 import { viewJob } from '#features/jobs/job-detail';
 import { element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 
+const NEW = 'new';
+const newOrders = indexed('jobs', ({ railRepairId, status }) =>
+  railRepairId && status === 'pending' ? NEW : undefined,
+);
+
 /** Announces the work orders that nobody has looked at yet, at the top of the Schedule. */
 export function railRenderBanner(): void {
-  const orders = lists.jobs.filter((job) => job.railRepairId && job.status === 'pending');
+  const orders = newOrders().get(NEW) ?? [];
   element('rail-banner').hidden = !orders.length;
   paint('rail-banner', orders.length ? banner(orders) : nothing);
 }

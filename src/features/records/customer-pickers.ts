@@ -1,7 +1,7 @@
 /** The customer buttons of the job form and of the quote and invoice form. */
 import { counted, dotted, folded } from '#core/text';
 import { find } from '#data/records';
-import { custsSorted, fillCustDD, jobCounts } from '#features/customers/customer-book';
+import { custsSorted, fillCustDD, jobCount } from '#features/customers/customer-book';
 import { armClientSavedHook, newClient } from '#features/customers/customer-form';
 import { _toggleSaveClientRow } from '#features/documents/doc-customer';
 import { jobStepCheck } from '#features/jobs/job-form';
@@ -99,15 +99,13 @@ function openClientPicker(form: CustomerForm): void {
 }
 
 function _rpClientItems(): PickerRow[] {
-  const jobs = jobCounts();
   return custsSorted().map(({ id, name, type, phone, email, address, custTaxNo }) => {
-    const count = jobs.get(id) ?? 0;
-    const jobCount = count ? counted(count, 'job') : 'No jobs yet';
+    const jobs = jobCount(id);
     return {
       id,
       title: name,
       sub: dotted(phone, email),
-      meta: dotted(address, jobCount),
+      meta: dotted(address, jobs ? counted(jobs, 'job') : 'No jobs yet'),
       badge: type,
       accent: 'blue',
       search: _rpNorm([name, phone, email, address, type, custTaxNo].join(' ')),

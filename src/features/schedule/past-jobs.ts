@@ -1,12 +1,11 @@
 /** Jobs of days before today: the timeline doesn't draw them. */
 import { addDays, fmtTime, todayStr } from '#core/days';
 import { billedStatus } from '#core/job-account';
-import { isClosed, isFinished } from '#core/job-statuses';
+import { isClosed } from '#core/job-statuses';
 import { streetOf } from '#core/text';
 import type { Job } from '#core/types';
-import { derived } from '#data/derived';
+import { indexed } from '#data/indexed';
 import { accountOf } from '#data/job-accounts';
-import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { viewJob } from '#features/jobs/job-detail';
 import { unfinished } from '#features/jobs/unfinished-jobs';
@@ -17,42 +16,27 @@ import { statusDot } from '#ui/status-look';
 import { endDay, isOpenEnded } from './job-look';
 import { TL_BACK, weekdayAndDate } from './timeline-days';
 import { tlOpen } from './timeline-rows';
+import { doneJobsByDay } from './work-lists';
 
 const SCREEN = 'm-pastjobs';
 
+const openJobsByDay = indexed('jobs', (job) =>
+  isClosed(job) || job.seriesHidden || isOpenEnded(job) ? undefined : endDay(job),
+);
+
 /** Completed jobs of the last two weeks, newest first. */
-export const pastCompletedJobs = derived(['jobs'], (today: string): readonly Job[] => {
-  const oldest = addDays(today, -TL_BACK);
-  return lists.jobs
-    .filter(
-      (job) =>
-        isFinished(job) &&
-        job.status !== 'finalised' &&
-        !job.seriesHidden &&
-        oldest <= endDay(job) &&
-        endDay(job) < today,
-    )
-    .sort((a, b) => endDay(b).localeCompare(endDay(a)));
-});
+export function pastCompletedJobs(today: string): readonly Job[] {
+  const days = Array.from({ length: TL_BACK }, (_, at) => addDays(today, -1 - at));
+  return days.flatMap((day) => doneJobsByDay().get(day) ?? []);
+}
 
 /** Jobs of any earlier day that nobody has marked done, oldest first. */
-export const unfinishedPastJobs = derived(['jobs', 'docs'], (today: string): readonly Job[] => {
-  const isPaid = (job: Job) => billedStatus(job, accountOf(job)) === 'paid';
-  return openPastJobsBefore(today)
-    .filter((job) => !isPaid(job))
-    .sort((a, b) => endDay(a).localeCompare(endDay(b)));
-});
-
-const openPastJobsBefore = derived(['jobs'], (today: string): readonly Job[] =>
-  lists.jobs.filter(
-    (job) =>
-      !isClosed(job) &&
-      !job.seriesHidden &&
-      !isOpenEnded(job) &&
-      endDay(job) &&
-      endDay(job) < today,
-  ),
-);
+export function unfinishedPastJobs(today: string): readonly Job[] {
+  const days = [...openJobsByDay().keys()].filter((day) => day && day < today).sort();
+  return days
+    .flatMap((day) => openJobsByDay().get(day)!)
+    .filter((job) => billedStatus(job, accountOf(job)) !== 'paid');
+}
 
 /** Opens the unfinished jobs one after another: closing a job's detail brings the next. */
 export function scrollToFirstUnfinished(): void {

@@ -3,7 +3,7 @@ import type { Job } from '#core/types';
 import { forgetLists } from '#data/held-lists';
 import { hold } from '#data/lists';
 import { pastCompletedJobs, unfinishedPastJobs } from './past-jobs';
-import { dayBandLabel, jobsByDay, jobsOnDate, tlDates, tlEndAt } from './timeline-days';
+import { dayBandLabel, jobsOnDate, tlDates, tlEndAt } from './timeline-days';
 
 const TODAY = '2026-06-23';
 
@@ -26,8 +26,7 @@ test.each<[string, Partial<Job>, string[]]>([
   ['a hidden job of a series', { date: TODAY, seriesHidden: true }, []],
 ])('%s lies on its days', (_, job, days) => {
   hold('jobs', [{ id: 'j1', ...job }]);
-  const drawn = [...jobsByDay(tlDates(TODAY), TODAY)].filter(([, jobs]) => jobs.length);
-  expect(drawn.map(([day]) => day)).toEqual(days);
+  expect(tlDates(TODAY).filter((day) => jobsOnDate(day, TODAY).length)).toEqual(days);
 });
 
 test('a day goes by time, with untimed jobs at its end', () => {

@@ -7,7 +7,6 @@ import {
   fmtDate,
   fmtTime,
   isScheduledVisit,
-  jobOccursOnDay,
   todayStr,
   UNTIMED,
   weekdayOf,
@@ -15,7 +14,7 @@ import {
 import { keepsItsPlace } from '#core/job-statuses';
 import { byText } from '#core/text';
 import type { Doc, Job } from '#core/types';
-import { lists } from '#data/lists';
+import { jobsOn, visitsOn } from '#data/day-work';
 
 /** How far the timeline reaches, in days before and after today. */
 export const TL_BACK = 14;
@@ -25,28 +24,18 @@ export function tlDates(today = todayStr()): string[] {
   return Array.from({ length: TL_BACK + 1 + TL_FWD }, (_, at) => addDays(today, at - TL_BACK));
 }
 
-/** The jobs of each of the days, found in one pass over the jobs of all years. */
-export function jobsByDay(days: readonly string[], today: string): Map<string, Job[]> {
-  const byDay = new Map<string, Job[]>(days.map((day) => [day, []]));
-  for (const job of lists.jobs) {
-    // Cancelled jobs stay in view, though others may take their time.
-    const isShown = job.status === 'cancelled' || keepsItsPlace(job, today);
-    if (job.seriesHidden || !isShown) continue;
-    const possible = job.ongoing || job.multiDay ? days : [job.date ?? ''];
-    for (const day of possible) {
-      if (jobOccursOnDay(job, day, today)) byDay.get(day)?.push(job);
-    }
-  }
-  for (const jobs of byDay.values()) jobs.sort((a, b) => byTime(a.time, b.time));
-  return byDay;
-}
-
+/** The jobs that are drawn on a day. */
 export function jobsOnDate(day: string, today = todayStr()): Job[] {
-  return jobsByDay([day], today).get(day) ?? [];
+  return (
+    jobsOn(day, today)
+      // Cancelled jobs stay in view, though others may take their time.
+      .filter((job) => job.status === 'cancelled' || keepsItsPlace(job, today))
+      .sort((a, b) => byTime(a.time, b.time))
+  );
 }
 
-export function visitQuotesOnDate(day: string, visits = lists.docs): Doc[] {
-  return visits.filter((doc) => doc.visitDate === day && isScheduledVisit(doc));
+export function visitQuotesOnDate(day: string): Doc[] {
+  return visitsOn(day).filter(isScheduledVisit);
 }
 
 export function byTime(a: string | undefined, b: string | undefined): number {

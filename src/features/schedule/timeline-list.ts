@@ -1,8 +1,5 @@
 /** The list of the Schedule: cards and tiles, then the days around today with their work. */
-import { isScheduledVisit } from '#core/days';
 import type { Doc, Job, Trip } from '#core/types';
-import { derived } from '#data/derived';
-import { lists } from '#data/lists';
 import { unknownBusiness } from '#features/account/business-loading';
 import { isHomeKmLogged, vehiclesOut } from '#features/travel/day-drives';
 import { logKmHome } from '#features/travel/trip-home';
@@ -16,7 +13,7 @@ import {
   byTime,
   dayAndMonth,
   dayBandLabel,
-  jobsByDay,
+  jobsOnDate,
   tlDates,
   visitQuotesOnDate,
 } from './timeline-days';
@@ -61,19 +58,14 @@ export function timelineList(today: string): TemplateResult {
   `;
 }
 
-const jobsAround = derived(['jobs'], (today: string) => jobsByDay(tlDates(today), today));
-
 /** The days of the window that have work, and today in any case. */
 function workDays(today: string): Day[] {
-  const dates = tlDates(today);
-  const jobs = jobsAround(today);
-  const visits = lists.docs.filter(isScheduledVisit);
-  return dates
+  return tlDates(today)
     .map((day) => ({
       day,
       // Jobs of earlier days stand in lists of their own: done or not.
-      jobs: day < today ? [] : (jobs.get(day) ?? []),
-      visits: visitQuotesOnDate(day, visits),
+      jobs: day < today ? [] : jobsOnDate(day, today),
+      visits: visitQuotesOnDate(day),
       trips: tripsOnDate(day),
     }))
     .filter((day) => day.day === today || hasWork(day));

@@ -1,70 +1,95 @@
 /** The lists of work still to do: never stored, derived from jobs and documents when asked for. */
-import { _localDay, addDays, isScheduledVisit, midnight, todayStr } from '#core/days';
+import { _localDay, addDays, isScheduledVisit, localDayStr, midnight, todayStr } from '#core/days';
 import { dueDay } from '#core/document-figures';
 import { type JobAccount, needsInvoice, type Piece, unsentQuote } from '#core/job-account';
 import { isClosed, isFinished } from '#core/job-statuses';
 import { broughtBackAt, changedAt } from '#core/record-versions';
 import type { Doc, Job, StoredRecord } from '#core/types';
-import { derived } from '#data/derived';
+import { indexed, inListOrder } from '#data/indexed';
 import { accountOf } from '#data/job-accounts';
-import { lists } from '#data/lists';
 import { find } from '#data/records';
 import { endDay } from './job-look';
 
 /** How long a finished job asks for its invoice. */
 const INVOICE_DAYS = 7;
 
-/** Approved quotes that nobody has found a day for yet. */
-export const approvedNeedingSchedule = derived(['docs', 'jobs'], (): readonly Doc[] =>
-  lists.docs.filter((doc) => {
-    if (doc.type !== 'quote' || doc.status !== 'approved' || doc.invoicedId) return false;
-    const job = find('jobs', doc.jobId);
-    return !job || job.status === 'quote-pending';
-  }),
+/** Once a quote is invoiced, nothing of it is left to answer or to plan. */
+const docsByState = indexed('docs', ({ type, status, invoicedId }) =>
+  type === 'quote' && invoicedId ? undefined : `${type} ${status}`,
 );
 
-/** Quotes that were sent and not answered yet. Once invoiced there is nothing left to answer. */
-export const quotesNeedingAttention = derived(['docs'], (): readonly Doc[] =>
-  lists.docs.filter((doc) => doc.type === 'quote' && doc.status === 'sent' && !doc.invoicedId),
-);
+const jobsByStatus = indexed('jobs', ({ status }) => status);
+
+/** Approved quotes that nobody has found a day for yet. */
+export function approvedNeedingSchedule(): readonly Doc[] {
+  return docsIn('quote approved').filter(({ jobId }) => {
+    const job = find('jobs', jobId);
+    return !job || job.status === 'quote-pending';
+  });
+}
+
+/** Quotes that were sent and not answered yet. */
+export function quotesNeedingAttention(): readonly Doc[] {
+  return docsIn('quote sent');
+}
 
 /** Jobs that wait for a quote which hasn't gone out: their first one, or one for extra work. */
-export const jobsAwaitingQuoteSend = derived(['jobs', 'docs'], (): readonly Job[] => {
-  const drafts = new Set(lists.docs.filter(isUnsentQuote).map(({ jobId }) => jobId));
-  return lists.jobs.filter((job) => {
-    if (job.status !== 'quote-pending' && !drafts.has(job.id)) return false;
-    const account = accountOf(job);
-    if (unsentQuote(job, account)) return !isClosed(job);
-    return job.status === 'quote-pending' && !account.quotes.some(hasGoneOut);
-  });
-});
+export function jobsAwaitingQuoteSend(): readonly Job[] {
+  const drafts = docsIn('quote draft').filter((quote) => !isScheduledVisit(quote));
+  const jobs = [
+    ...(jobsByStatus().get('quote-pending') ?? []),
+    ...drafts.flatMap(({ jobId }) => find('jobs', jobId) ?? []),
+  ];
+  return inListOrder('jobs', jobs.filter(awaitsQuoteSend));
+}
 
-function isUnsentQuote(doc: Doc): boolean {
-  return doc.type === 'quote' && doc.status === 'draft' && !isScheduledVisit(doc);
+function awaitsQuoteSend(job: Job): boolean {
+  const account = accountOf(job);
+  if (unsentQuote(job, account)) return !isClosed(job);
+  return job.status === 'quote-pending' && !account.quotes.some(hasGoneOut);
 }
 
 function hasGoneOut({ status }: Doc): boolean {
   return status === 'sent' || status === 'approved';
 }
 
+/** Jobs that are done, by their last day. Those that were closed by hand ask for nothing any more. */
+export const doneJobsByDay = indexed('jobs', (job) =>
+  isFinished(job) && job.status !== 'finalised' && !job.seriesHidden ? endDay(job) : undefined,
+);
+
+const jobsByNews = indexed('jobs', newsDay);
+const docsByNews = indexed('docs', newsDay);
+
+function newsDay({ _u }: StoredRecord): string | undefined {
+  return _u ? localDayStr(new Date(_u)) : undefined;
+}
+
 /**
  * Finished jobs that aren't billed: for some days after the work, and again after something has changed that
  * is still to bill.
  */
-export const jobsToInvoice = derived(['jobs', 'docs'], (today: string): readonly Job[] => {
+export function jobsToInvoice(today: string): readonly Job[] {
   const oldest = addDays(today, -INVOICE_DAYS);
   const since = midnight(oldest).getTime();
-  const isNews = ({ _u = 0 }: StoredRecord) => _u >= since;
-  const withNews = new Set(lists.docs.filter(isNews).map(({ jobId }) => jobId));
-  return lists.jobs.filter((job) => {
-    const isRecent = endDay(job) >= oldest;
-    // Most of a business's jobs are long over, and their accounts take time.
-    const mayAsk = isRecent || isNews(job) || withNews.has(job.id);
-    if (!mayAsk || !isFinished(job) || job.seriesHidden) return false;
+  const recent = sinceDay(doneJobsByDay(), oldest);
+  const changed = [
+    ...sinceDay(jobsByNews(), oldest),
+    ...sinceDay(docsByNews(), oldest).flatMap(({ jobId }) => find('jobs', jobId) ?? []),
+  ];
+  const asks = (job: Job) => {
+    if (!isFinished(job) || job.seriesHidden) return false;
     const account = accountOf(job);
-    return needsInvoice(job, account) && (isRecent || openSince(job, account) >= since);
-  });
-});
+    return (
+      needsInvoice(job, account) && (endDay(job) >= oldest || openSince(job, account) >= since)
+    );
+  };
+  return inListOrder('jobs', [...recent, ...changed]).filter(asks);
+}
+
+function sinceDay<T>(byDay: ReadonlyMap<string, readonly T[]>, oldest: string): readonly T[] {
+  return [...byDay].flatMap(([day, records]) => (day >= oldest ? records : []));
+}
 
 /** When a job was last marked done, or what is still to bill of it last changed. */
 function openSince(job: Job, { pieces }: JobAccount): number {
@@ -89,11 +114,10 @@ function newsAt(record: StoredRecord, path: string): number {
 }
 
 export function overdueInvoices(): readonly Doc[] {
-  return overdueOn(todayStr());
+  const today = todayStr();
+  return docsIn('invoice sent').filter((invoice) => _localDay(dueDay(invoice)) < today);
 }
 
-const overdueOn = derived(['docs'], (today: string): readonly Doc[] =>
-  lists.docs.filter(
-    (doc) => doc.type === 'invoice' && doc.status === 'sent' && _localDay(dueDay(doc)) < today,
-  ),
-);
+function docsIn(state: `${'quote' | 'invoice'} ${string}`): readonly Doc[] {
+  return docsByState().get(state) ?? [];
+}

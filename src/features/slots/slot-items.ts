@@ -1,12 +1,11 @@
 /** What a day's diary holds, as the slot picker sees it. */
-import { addDays, durToMins, isScheduledVisit, jobOccursOnDay, todayStr } from '#core/days';
+import { addDays, durToMins, todayStr } from '#core/days';
 import { keepsItsPlace } from '#core/job-statuses';
-import { grouped } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
-import { BIZ } from '#data/business';
-import { lists } from '#data/lists';
+import { jobsOn } from '#data/day-work';
 import { customerOf } from '#data/names';
+import { visitQuotesOnDate } from '#features/schedule/timeline-days';
 import { tripsOnDate } from '#features/travel/trips';
 import { workingWindow } from './slot-hours';
 import { _slotMins, DAY_MINS, SLOT_DEFAULT_MINS, SLOT_TRIP_MINS } from './slot-times';
@@ -36,42 +35,6 @@ export interface SlotItem {
 /** Whose diary: everybody's without it, the owner's with '', else a crew member's by id. */
 export type Who = string | undefined;
 
-/**
- * The records by day, made in one pass. Lists are replaced on every change, so it holds for as long
- * as they're the same: drawing six weeks for five people never goes through ten years of jobs again.
- */
-interface Diary {
-  readonly madeFrom: readonly unknown[];
-  readonly jobs: ReadonlyMap<string, readonly Job[]>;
-  /** Work on more days than its first. */
-  readonly longJobs: readonly Job[];
-  readonly visits: ReadonlyMap<string, readonly Doc[]>;
-  readonly days: Map<string, readonly SlotItem[]>;
-}
-
-let latest: Diary | undefined;
-
-function diary(): Diary {
-  const { jobs, docs, kms, custs } = lists;
-  const madeFrom = [jobs, docs, kms, custs, BIZ.workHours, todayStr()];
-  if (!latest || madeFrom.some((source, place) => source !== latest?.madeFrom[place])) {
-    const today = todayStr();
-    const open = jobs.filter((job) => job.id && !job.seriesHidden && keepsItsPlace(job, today));
-    const isLong = (job: Job) => Boolean(job.ongoing || job.multiDay);
-    latest = {
-      madeFrom,
-      jobs: grouped(
-        open.filter((job) => !isLong(job)),
-        (job) => job.date,
-      ),
-      longJobs: open.filter(isLong),
-      visits: grouped(docs.filter(isScheduledVisit), (doc) => doc.visitDate),
-      days: new Map(),
-    };
-  }
-  return latest;
-}
-
 /** A day's diary by time, what has no time last; without the record that is being moved. */
 export function slotItemsOnDate(date: string, excludeId?: string | null, who?: Who): SlotItem[] {
   if (!date) return [];
@@ -87,21 +50,15 @@ export function takenOnDate(date: string, excludeId?: string | null, who?: Who):
   return [...evening.flatMap(restAfterMidnight), ...slotItemsOnDate(date, excludeId, who)];
 }
 
-function itemsStartingOn(date: string): readonly SlotItem[] {
-  const { jobs, longJobs, visits, days } = diary();
-  const known = days.get(date);
-  if (known) return known;
+function itemsStartingOn(date: string): SlotItem[] {
   const today = todayStr();
-  const onDay = [...(jobs.get(date) ?? []), ...longJobs].filter((job) =>
-    jobOccursOnDay(job, date, today),
-  );
-  const items = [
-    ...onDay.flatMap((job) => jobItem(job, date)),
-    ...(visits.get(date) ?? []).map(visitItem),
+  return [
+    ...jobsOn(date, today)
+      .filter((job) => job.id && keepsItsPlace(job, today))
+      .flatMap((job) => jobItem(job, date)),
+    ...visitQuotesOnDate(date).map(visitItem),
     ...tripsOnDate(date).map(tripItem),
-  ].toSorted((one, other) => (one.start ?? DAY_MINS) - (other.start ?? DAY_MINS));
-  days.set(date, items);
-  return items;
+  ].sort((one, other) => (one.start ?? DAY_MINS) - (other.start ?? DAY_MINS));
 }
 
 function restAfterMidnight(item: SlotItem): SlotItem[] {

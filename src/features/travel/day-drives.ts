@@ -1,39 +1,17 @@
 /** The chain of a day, as the records have it by now: whoever wants to know where a drive begins asks here. */
 import { _kmDriveOrder, type Day, dayChain, type Drive, HOME } from '#core/day-chain';
-import { jobOccursOnDay } from '#core/days';
 import { byText, folded, streetOf } from '#core/text';
 import type { Trip } from '#core/types';
-import { derived } from '#data/derived';
-import { lists } from '#data/lists';
+import { jobsOn, visitsOn } from '#data/day-work';
 import { isSamePlace } from '#features/places/road-routing';
 import { countedKm, isBooked, lacksKm, tripsOfDay } from './trips';
 import { _activeVehicleId, _kmVehId } from './vehicles';
 
-/** The work of a month, found in one pass over all years: after a change a whole week is asked for. */
-const workOfMonth = derived(['jobs', 'docs'], (month: string) => ({
-  jobs: lists.jobs.filter(
-    ({ seriesHidden, ongoing, multiDay, date }) =>
-      !seriesHidden && (ongoing || multiDay || String(date).startsWith(month)),
-  ),
-  quotes: lists.docs.filter(
-    ({ type, visitDate }) => type === 'quote' && String(visitDate).startsWith(month),
-  ),
-}));
-
-const workOf = derived(['jobs', 'docs'], (date: string) => {
-  const { jobs, quotes } = workOfMonth(String(date).slice(0, 'yyyy-mm'.length));
-  return {
-    jobs: jobs.filter((job) =>
-      job.ongoing || job.multiDay ? jobOccursOnDay(job, date) : job.date === date,
-    ),
-    visits: quotes.filter(({ visitDate }) => visitDate === date),
-  };
-});
-
 function dayOf(date: string, all: readonly Trip[], vehicleId?: string): Day {
   const own = all.filter((trip) => !vehicleId || _kmVehId(trip) === vehicleId);
   return {
-    ...workOf(date),
+    jobs: jobsOn(date),
+    visits: visitsOn(date),
     trips: own.filter((trip) => !isBooked(trip)),
     booked: own.filter(isBooked),
     driven: new Set(

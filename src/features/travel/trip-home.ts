@@ -1,9 +1,9 @@
 /** The drive that brings a vehicle home closes its day. */
 import { HOME } from '#core/day-chain';
-import { jobOccursOnDay, todayStr } from '#core/days';
+import { todayStr } from '#core/days';
 import { isClosed } from '#core/job-statuses';
 import type { Trip } from '#core/types';
-import { lists } from '#data/lists';
+import { jobsOn } from '#data/day-work';
 import { find } from '#data/records';
 import { toast } from '#ui/message-bar';
 import { drivesOf, isHomeKmLogged, vehiclesOut } from './day-drives';
@@ -92,7 +92,7 @@ export function autoLogKmHomeIfDayFinished(date: string): boolean {
 }
 
 function isDayFinished(date: string): boolean {
-  const jobs = lists.jobs.filter((job) => !job.seriesHidden && jobOccursOnDay(job, date));
+  const jobs = jobsOn(date);
   const isAhead = drivesOf(date, _activeVehicleId()).some(
     ({ id, trip }) => !trip && !find('jobs', id),
   );

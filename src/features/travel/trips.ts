@@ -4,25 +4,19 @@ import { _localDay, todayStr } from '#core/days';
 import type { Period } from '#core/financial-years';
 import { _inPeriod } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { grouped } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { BIZ } from '#data/business';
+import { indexed } from '#data/indexed';
 import { lists } from '#data/lists';
 import { maySave } from '#data/roles';
 import { byTime } from '#features/schedule/timeline-days';
 
-/** Lists are replaced on every change, so each is sorted into days once. */
-const daysOf = new WeakMap<readonly Trip[], ReadonlyMap<string, readonly Trip[]>>();
+const tripsByDay = indexed('kms', ({ date = '' }) => date);
 
 /** All trips of a day, booked ones included, as they're stored. */
 export function tripsOfDay(date: string): readonly Trip[] {
-  let days = daysOf.get(lists.kms);
-  if (!days) {
-    days = grouped(lists.kms, ({ date }) => date);
-    daysOf.set(lists.kms, days);
-  }
-  return days.get(date) ?? [];
+  return tripsByDay().get(date) ?? [];
 }
 
 /** Whether this business logs kilometres, and this login for it: else no screen offers to. */
