@@ -80,7 +80,7 @@ test('a job’s price, extra quote and late expense are each billed, whatever is
   await press(page, '.tlr', 'Done');
   // Nobody but the owner knows whether the quote covers the price.
   await page.waitForSelector('#ai-preview .total:has-text("$88.00")');
-  await page.waitForSelector('#ai-unclear:has-text("$1300.00")');
+  await page.waitForSelector('#ai-unclear:has-text("$1,300.00")');
   await press(page, '#ai-unclear', 'Add it');
   await page.waitForSelector('#ai-preview .total:has-text("$1518.00")');
   await press(page, '#m-autoinv', 'Edit First');
@@ -155,6 +155,42 @@ test('the offered invoice follows its job, and a yes holds only for the price th
   expect(html).toContain('$450.00');
 
   await expect.poll(() => stored<Job>(app, 'jobs', email)).toMatchObject([{ status: 'invoiced' }]);
+});
+
+test('a price that rises after its invoice is asked about, on the draft or on a new one', async () => {
+  const email = 'dear@example.com';
+  const page = await openBusiness(email, [{ ...deck, price: 500 }], []);
+  const finishAt = async (price: string) => {
+    await page.click('.nb[data-s="jobs"]');
+    await page.click('#jobs-list .card-title');
+    await press(page, '#jd-foot', 'Edit');
+    await page.fill('#j-price', price);
+    await page.selectOption('#j-status', 'confirmed');
+    await press(page, '#m-job', 'Save Job');
+    await page.click('.nb[data-s="week"]');
+    await press(page, '.tlr', 'Done');
+  };
+  await press(page, '.tlr', 'Done');
+  await press(page, '#m-autoinv', 'Edit First');
+  await press(page, '#m-doc', 'Back');
+  await finishAt('650');
+  await page.waitForSelector('#ai-unclear:has-text("Price went up by $150.00 since INV-001")');
+  await press(page, '#ai-unclear', 'Add it');
+  await expectMessage(page, 'INV-001 isn’t sent yet');
+  await press(page, NEEDS_INVOICE, 'Invoice');
+  await page.waitForSelector('#docd-body:has-text("$650.00")');
+  await press(page, '#m-docd', 'Email Invoice');
+  await press(page, 'dialog', 'Send');
+  await expect.poll(() => stored<Doc>(app, 'docs', email)).toMatchObject([{ status: 'sent' }]);
+  await press(page, '#m-docd', 'Back');
+
+  await finishAt('700');
+  await press(page, '#ai-unclear', 'Leave it');
+  await expectMessage(page, 'Nothing left to bill');
+  await expect.poll(() => stored<Job>(app, 'jobs', email)).toMatchObject([{ status: 'invoiced' }]);
+  await finishAt('780');
+  await press(page, '#ai-unclear', 'Add it');
+  await page.waitForSelector('#ai-preview:has-text("INV-002") .total:has-text("$80.00")');
 });
 
 test('a quote for extra work leaves its job booked, and is the one that goes out', async () => {

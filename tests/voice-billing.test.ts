@@ -61,7 +61,7 @@ test('a job is finished by voice, and its price asked for beside a small quote b
   await tell(app, mic, page, 'Mary Walsh’s job is done');
   await answer(page, 'yes');
   await page.waitForSelector('#voice-result:has-text("$80.00")');
-  const question = '#voice-result .notice:has-text("Price of the job itself: $1300.00")';
+  const question = '#voice-result .notice:has-text("Price of the job itself: $1,300.00")';
   await page.waitForSelector(question);
   await press(page, question, 'Add it');
 

@@ -169,6 +169,129 @@ test('an invoice bills what is certain, with one kind of GST', () => {
   expect(due({ priceOnTop: true })).toEqual([['j', 'q', 'l'], ['x']]);
 });
 
+const claim = { id: 'j', desc: 'Deck', qty: 1, price: 1300 };
+const first: Doc = { ...sent, items: [claim], pieces: [{ id: 'j', amount: 1300 }] };
+const extra = { id: 'j+1300', of: 'j', amount: 100 };
+
+test.each<{ what: string; price?: number; job?: Partial<Job>; docs: Doc[]; rest?: string }>([
+  { what: 'as it was billed', price: 1300, docs: [first] },
+  { what: 'dearer', docs: [first], rest: 'Deck (extra) 150?' },
+  { what: 'cheaper', price: 1200, docs: [first] },
+  {
+    what: 'as dear as its invoice was made',
+    docs: [{ ...first, items: [{ ...claim, price: 1450 }] }],
+  },
+  {
+    what: 'dearer, with a discount on its invoice',
+    docs: [{ ...first, items: [{ ...claim, price: 900 }] }],
+    rest: 'Deck (extra) 150?',
+  },
+  {
+    what: 'dearer than somebody has dictated',
+    docs: [{ ...first, items: [{ id: 'x', desc: 'All of it', qty: 1, price: 1400 }] }],
+    rest: 'Deck (extra) 50?',
+  },
+  {
+    what: 'dearer, billed before invoices said how much',
+    docs: [{ ...first, pieces: [{ id: 'j' }] }],
+  },
+  { what: 'dearer, on an invoice that notes nothing', docs: [first, paid] },
+  {
+    what: 'dearer again',
+    docs: [first, { ...paid, pieces: [extra] }],
+    rest: 'Deck (extra) 50?',
+  },
+  {
+    what: 'dearer again after somebody has left the first rise',
+    docs: [{ ...first, pieces: [...first.pieces!, { ...extra, answer: 'leave' }] }],
+    rest: 'Deck (extra) 50?',
+  },
+  {
+    what: 'dearer than somebody has said yes to',
+    docs: [{ ...first, pieces: [...first.pieces!, { ...extra, answer: 'charge' }] }],
+    rest: 'Deck (extra) 150?',
+  },
+  {
+    what: 'as dear as somebody has said yes to',
+    price: 1400,
+    docs: [{ ...first, pieces: [...first.pieces!, { ...extra, answer: 'charge' }] }],
+    rest: 'Deck (extra) 100!',
+  },
+  {
+    what: 'left by one and billed by another',
+    price: 1400,
+    docs: [
+      { ...first, pieces: [...first.pieces!, { ...extra, answer: 'leave' }] },
+      { ...paid, pieces: [extra] },
+    ],
+  },
+  {
+    what: 'billed by the rise alone, as the first invoice was deleted',
+    docs: [{ ...paid, pieces: [extra] }],
+    rest: 'Deck (balance) 1350?',
+  },
+  {
+    what: 'ongoing, and billed in part',
+    job: { ongoing: true },
+    docs: [{ ...first, items: [{ ...claim, price: 450 }] }],
+    rest: 'Deck (balance) 1000?',
+  },
+  {
+    what: 'ongoing, and billed in part with words of one’s own',
+    job: { ongoing: true },
+    docs: [{ ...first, items: [{ id: 'x', desc: 'First claim', qty: 1, price: 450 }] }],
+    rest: 'Deck (balance) 1000?',
+  },
+])('a job that is $what has the rest $rest', ({ price = 1450, job: change, docs, rest }) => {
+  const account = jobAccount({ ...job, price, ...change }, { docs });
+  const rests = account.pieces.filter(({ of }) => of);
+  const shown = rests.map(
+    ({ lines, state }) => `${lines[0]!.desc} ${lines[0]!.price}${MARKS[state]}`,
+  );
+  expect(shown.join()).toBe(rest ?? '');
+  expect(isOpen(account)).toBe(!!rest);
+  // What a card shows is the price, however it's billed.
+  expect(jobWorth(account).agreed).toBe(price);
+});
+
+test('a line that joins an invoiced quote is billed by its name, with the quote’s GST', () => {
+  const items = [{ id: 's', desc: 'Step', qty: '1', price: '80' }];
+  const invoice: Doc = { ...sent, items, pieces: [{ id: 'q', amount: 80 }] };
+  const longer = { ...quote, bundle: true, items: [...items, { ...line, qty: 1 }] };
+  const worth = (records: JobRecords) => jobAccount({ ...job, price: 0 }, records).pieces;
+  expect(worth({ docs: [longer, invoice] })[1]).toMatchObject({
+    lines: [{ desc: 'Skip hire', price: 40 }],
+    quote: { gst: '10', bundle: false },
+  });
+  // Later visits cost what they were billed at.
+  const visit = { ...invoice, pieces: [{ id: 'j' }] };
+  expect(worth({ docs: [visit], seriesQuote: longer })).toHaveLength(1);
+});
+
+test('a quote that nobody has said yes to is named, and keeps no job open', () => {
+  const _log = [{ t: 1, by: '', a: 'new' }];
+  const offered: Doc = { ...quote, status: 'sent', createdAt: '2026-01-05T00:00:00Z' };
+  const account = (change: Partial<Job>, doc: Doc = offered) =>
+    jobAccount({ ...job, price: 0, lineItems: [line], _log, ...change }, { docs: [doc] });
+  expect(account({})).toMatchObject({ unanswered: [offered], pieces: [{ id: 'l' }] });
+  // Whoever finishes a job while it waits for its quote hasn't booked it from that.
+  const status = (t: number, f: string) => ({
+    t: Date.UTC(2026, 1, t),
+    by: '',
+    a: 'set-status',
+    f,
+  });
+  const waiting = [..._log, status(1, 'quote-pending')];
+  expect(account({ _log: [...waiting, status(2, 'done')] }).unanswered).toEqual([offered]);
+  expect(account({ _log: [...waiting, status(2, 'confirmed')] }).unanswered).toEqual([]);
+  // A yes to another price was a yes: somebody has to say what is charged.
+  const repriced = { ...offered, approvedTotal: 70 };
+  expect(account({}, repriced)).toMatchObject({
+    unanswered: [],
+    pieces: [{ state: 'unclear' }, {}],
+  });
+});
+
 test('ongoing work goes on after a progress payment', () => {
   const ongoing = { ...job, ongoing: true };
   const becomes = (amountPaid: number) => {

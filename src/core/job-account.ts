@@ -1,10 +1,13 @@
 /**
  * What a job is worth, and what of it has been billed. Its work comes in pieces: its own price, each
- * quote that was agreed on, and each of its lines. Whoever has to know asks here and nowhere else.
+ * quote that was agreed on, and each of its lines. What one has become dearer by since its invoice is a piece
+ * as well. Whoever has to know asks here and nowhere else.
  */
+import { agreedQuotes, bookedFrom, isMadeFrom, isRepriced } from './agreed-quotes';
+import { billsQuote, notes, restLine, settledAmounts } from './billed-amounts';
 import { isBilled, isFinished, isOpenedAgain } from './job-statuses';
-import { docTotal, hasGst, isSettled } from './money';
-import { toNumber } from './numbers';
+import { docSubtotal, docTotal, hasGst, HALF_CENT, isSettled } from './money';
+import { toCents, toNumber } from './numbers';
 import { withEntryIds } from './record-versions';
 import { byText } from './text';
 import type { BilledPiece, Doc, Expense, Job, LineItem } from './types';
@@ -14,16 +17,29 @@ export interface Piece extends BilledPiece {
   readonly lines: readonly LineItem[];
   /** Says their GST and their scope. What the job itself holds has those of its invoice. */
   readonly quote?: Doc;
-  /** `unclear` is open as well, but only a person can tell whether the quotes cover it. */
+  /** `unclear` is open as well, but only a person can tell whether the customer is charged. */
   readonly state: 'open' | 'unclear' | 'billed';
   /** Where it's billed. Two people may do so before they hear of each other, and elsewhere counts as well. */
   readonly invoices: readonly Doc[];
+  /** On what its invoices leave of a piece. */
+  readonly since?: Since;
+}
+
+export interface Since {
+  readonly piece: Piece;
+  /** What has billed that so far, the oldest first, and how much they bill of it. */
+  readonly invoices: readonly Doc[];
+  readonly billed: number;
+  /** It hasn't become dearer: they were for a part of it. */
+  readonly isPart: boolean;
 }
 
 export interface JobAccount {
   readonly pieces: readonly Piece[];
   /** All that were written for it, agreed on or not, the oldest first. */
   readonly quotes: readonly Doc[];
+  /** The quotes that nobody has said yes to: they're asked about, and keep no job open. */
+  readonly unanswered: readonly Doc[];
   readonly invoices: readonly Doc[];
   /** What crew members have paid for it, while nobody has said whether the customer is charged. */
   readonly crewExpenses: readonly Expense[];
@@ -54,12 +70,16 @@ export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRe
   const written = docs
     .filter(({ type }) => type === 'quote')
     .toSorted((a, b) => byText(a.createdAt, b.createdAt));
-  const agreed = agreedQuotes(job, written, invoices, isOld);
+  const standing = written.filter(
+    ({ status, items }) => status !== 'cancelled' && status !== 'void' && workOf(items).length,
+  );
+  const agreed = agreedQuotes(job, standing, invoices, isOld);
   const quotes = agreed.map((quote): Piece => {
     const state = billed((invoice) => billsQuote(invoice, quote));
     // The others may be for extra work, or revise this one.
     const mayBeReplaced = quote.status !== 'approved' && agreed.length > 1;
-    return asked({ id: quote.id, lines: workOf(quote.items), quote, ...state }, mayBeReplaced);
+    const piece = { id: quote.id, lines: workOf(quote.items), quote, ...state };
+    return asked(piece, mayBeReplaced || isRepriced(quote));
   });
   const lines = workOf(withEntryIds(job).lineItems).map((line): Piece => {
     const id = line.id!;
@@ -67,7 +87,9 @@ export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRe
   });
   // An invoice may bill a quote that was deleted since, or have been that quote itself.
   const known = new Set([job.id, ...[...quotes, ...lines].map(({ id }) => id)]);
-  const isQuotedElsewhere = invoices.some(({ pieces }) => pieces?.some(({ id }) => !known.has(id)));
+  const isQuotedElsewhere = invoices.some(({ pieces }) =>
+    pieces?.some(({ id, of = id }) => !known.has(of)),
+  );
   const price = ownPrice(job, seriesQuote).map((work): Piece => {
     const piece: Piece = { ...work, id: job.id, ...billedOwn(job.id) };
     const mayBeCovered = (quotes.length > 0 || isQuotedElsewhere) && !work.quote && !job.priceOnTop;
@@ -77,9 +99,11 @@ export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRe
   const isReplaced = quotes.length > 0 && isOld && !seriesQuote;
   const isCharged = ({ id }: Expense) =>
     job.lineItems?.some(({ fromExpense }) => fromExpense === id);
+  const pieces = [...(isReplaced ? [] : price), ...quotes, ...lines];
   return {
-    pieces: [...(isReplaced ? [] : price), ...quotes, ...lines],
+    pieces: isClosed ? pieces : withRests(job, pieces, invoices),
     quotes: written,
+    unanswered: isOld ? [] : standing.filter((quote) => !agreed.includes(quote)),
     invoices,
     crewExpenses: isOld ? [] : expenses.filter((expense) => !isCharged(expense)),
   };
@@ -90,68 +114,56 @@ function asked(piece: Piece, mayBeCovered: boolean): Piece {
   return piece.state === 'open' && mayBeCovered ? { ...piece, state: 'unclear' } : piece;
 }
 
-/** Undefined on an invoice from before they noted their work. */
-function notes({ pieces }: Doc, id: string): boolean | undefined {
-  return pieces?.some((piece) => piece.id === id);
-}
-
-export function billsQuote(invoice: Doc, { id, invoicedId }: Doc): boolean {
-  return notes(invoice, id) ?? invoicedId === invoice.id;
-}
-
 /**
- * The quotes that were approved or billed, and the one that the job was booked from, whether or not
- * anybody marked that approved.
+ * Says what each piece is worth, and adds what its invoices leave of it: it has become dearer since, or they
+ * are for a part. Whether the customer is charged for that, only a person can tell.
  */
-function agreedQuotes(
-  job: Job,
-  written: readonly Doc[],
-  invoices: readonly Doc[],
-  isOld: boolean,
-): readonly Doc[] {
-  const quotes = written.filter(
-    ({ status, items }) => status !== 'cancelled' && status !== 'void' && workOf(items).length,
-  );
-  const source = isOld ? undefined : bookedFrom(job, quotes);
-  const agreed = quotes.filter(
-    (quote) =>
-      quote.status === 'approved' ||
-      quote === source ||
-      invoices.some((invoice) => billsQuote(invoice, quote)),
-  );
-  const isAgreed = agreed.length || invoices.length || toNumber(job.price) > 0;
-  return isAgreed ? agreed : quotes.slice(-1);
-}
+function withRests(job: Job, pieces: readonly Piece[], invoices: readonly Doc[]): Piece[] {
+  const settledOf = settledAmounts(pieces, invoices, job.ongoing);
+  return pieces.flatMap((piece) => {
+    const { id, lines, quote, state } = piece;
+    // A later visit is worth its series' quote, whatever becomes of that.
+    if (quote && quote.id !== id) return piece;
+    const whole = { ...piece, amount: toCents(docSubtotal({ items: lines })) };
+    const { billed, settled } = settledOf(id);
+    const amount = toCents(whole.amount - settled);
+    const isOld = piece.invoices.some((invoice) => !invoice.pieces);
+    // Its first invoice may have been deleted while another one bills what came on top.
+    if (isOld || (state !== 'billed' && !settled)) return whole;
+    const its = invoices
+      .filter((invoice) => invoice.pieces?.some((note) => (note.of ?? note.id) === id))
+      .toSorted((a, b) => byText(a.createdAt, b.createdAt));
+    const begun: Piece = { ...whole, state: 'billed', invoices: its };
+    if (amount < HALF_CENT) return begun;
 
-/** The quote that a job was booked from. What was written later is for extra work. */
-function bookedFrom(job: Job, quotes: readonly Doc[]): Doc | undefined {
-  const source = quotes.find((quote) => isMadeFrom(job, quote));
-  const time = bookedAt(job);
-  if (source || time === undefined || toNumber(job.price) > 0) return source;
-  const earlier = quotes.filter(({ createdAt = '' }) => !(Date.parse(createdAt) > time));
-  return earlier.find(({ status }) => status === 'approved') ?? earlier.at(-1);
-}
-
-/** When a job was made, or had waited for its quote. */
-function bookedAt({ status, _log = [] }: Job): number | undefined {
-  if (status === 'quote-pending') return undefined;
-  const statuses = _log.filter(({ a, f }) => a === 'set-status' || f === 'status');
-  const waited = statuses.findLastIndex(
-    ({ a, f, n }) => (a === 'set-status' ? f : n) === 'quote-pending',
-  );
-  return (waited < 0 ? _log.find(({ a }) => a === 'new') : statuses[waited + 1])?.t;
-}
-
-/** A job that somebody booked from a quote has an id that follows from it. */
-function isMadeFrom(job: Job, { id }: Doc): boolean {
-  return job.id === `${id}_job`;
+    // Whoever finds the same rest apart from others names it alike, at whatever price.
+    const restId = `${id}+${settled}`;
+    const isCharged = its.some((invoice) =>
+      invoice.pieces?.some(
+        (note) => note.id === restId && note.answer === 'charge' && note.amount === amount,
+      ),
+    );
+    const isPart = job.ongoing || state !== 'billed';
+    const items = [restLine(restId, lines, its, amount, isPart ? 'balance' : 'extra')];
+    const rest: Piece = {
+      id: restId,
+      of: id,
+      amount,
+      lines: items,
+      ...(quote && { quote: { ...quote, items, bundle: false, scope: '' } }),
+      state: isCharged ? 'open' : 'unclear',
+      invoices: [],
+      since: { piece: begun, invoices: its, billed, isPart: isPart && billed === settled },
+    };
+    return [begun, rest];
+  });
 }
 
 /** A visit without a price of its own is worth the quote that its series was booked from. */
-function ownPrice({ type, price }: Job, quote?: Doc): Pick<Piece, 'lines' | 'quote'>[] {
+function ownPrice({ id, type, price }: Job, quote?: Doc): Pick<Piece, 'lines' | 'quote'>[] {
   const amount = toNumber(price);
   const desc = type || 'Work completed';
-  if (amount > 0) return [{ lines: [{ desc, qty: '1', price: amount, unit: 'item' }] }];
+  if (amount > 0) return [{ lines: [{ id, desc, qty: '1', price: amount, unit: 'item' }] }];
   return quote ? [{ lines: workOf(quote.items), quote }] : [];
 }
 
@@ -200,6 +212,14 @@ export function unsentInvoice({ invoices }: JobAccount): Doc | undefined {
   return invoices.find(({ status }) => status === 'draft');
 }
 
+/** The quote that the customer has said yes to when the job was over already: that may be new work. */
+export function lateQuote({ doneAt = '' }: Job, { pieces }: JobAccount): Doc | undefined {
+  const isLate = ({ approvedAt = '' }: Doc) => Date.parse(approvedAt) > Date.parse(doneAt);
+  return pieces.find(
+    ({ id, state, quote }) => state === 'open' && quote?.id === id && isLate(quote),
+  )?.quote;
+}
+
 /** Whether a job is over and somebody still has to make an invoice of it, or to send one. */
 export function needsInvoice(job: Job, account: JobAccount): boolean {
   const isOver = isFinished(job) && job.status !== 'finalised';
@@ -240,7 +260,11 @@ export function noteOf(
 ): BilledPiece[] {
   // What was billed elsewhere must not become open by the job's first invoice.
   const elsewhere = invoices.length ? [] : pieces.filter(({ state }) => state === 'billed');
-  return Array.from(new Set([...billed, ...elsewhere].map(({ id }) => id)), (id) => ({ id }));
+  const ids = new Set(billed.map(({ id }) => id));
+  return [
+    ...billed.map(({ id, of, amount }) => ({ id, ...(of && { of }), amount })),
+    ...elsewhere.filter(({ id }) => !ids.has(id)).map(({ id }) => ({ id })),
+  ];
 }
 
 /** The other invoices that bill some of an invoice's work, whether or not it's stored itself. */
@@ -250,18 +274,21 @@ export function othersForSameWork(invoice: Doc, { pieces, invoices }: JobAccount
   return invoices.filter(
     (other) =>
       other.id !== invoice.id &&
-      (other.pieces?.some(({ id }) => notes(invoice, id)) ?? isOlderOn(other)),
+      (other.pieces?.some(({ id }) => notes(invoice, id) && notes(other, id)) ?? isOlderOn(other)),
   );
 }
 
 /** What a job comes to, and beside it what its approved quotes may cover. */
-export function jobWorth({ pieces }: JobAccount): {
+export function jobWorth({ pieces, unanswered }: JobAccount): {
   readonly agreed: number;
   readonly unclear: number;
 } {
+  const quote = unanswered.at(-1);
+  if (!pieces.length && quote) return { agreed: docTotal(quote), unclear: 0 };
   const sum = (isUnclear: boolean) =>
     pieces
-      .filter(({ state }) => (state === 'unclear') === isUnclear)
+      // What a piece is worth by now includes what it has become dearer by.
+      .filter(({ of, state }) => !of && (state === 'unclear') === isUnclear)
       .reduce((total, piece) => total + worthOf(piece), 0);
   return { agreed: sum(false), unclear: sum(true) };
 }

@@ -105,6 +105,12 @@ export interface Payment {
 /** Names a piece of a job's work: the quote, the line, or the job itself for its own price. */
 export interface BilledPiece {
   readonly id: string;
+  /** What it was worth then, before GST. Without it the piece is billed whole, whatever it comes to later. */
+  readonly amount?: number | undefined;
+  /** It's only what this piece has become dearer by since it was billed. */
+  readonly of?: string;
+  /** The invoice doesn't bill it: somebody has said that another one does, or none. */
+  readonly answer?: 'charge' | 'leave';
 }
 
 /** A version of a document that has reached the property manager. */

@@ -1,16 +1,18 @@
 /** Offers the invoice of a job that has just been finished: to send, to edit first, or to skip. */
 import { unpricedCrewLineIdx } from '#core/document-lines';
 import { guarded } from '#core/guard';
+import { unsentInvoice } from '#core/job-account';
 import { docTotal, dollars, lineTotal } from '#core/money';
 import { streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
+import { accountOf } from '#data/job-accounts';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { coachIntercept } from '#features/coach/coach-marks';
 import { railJobForDoc } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
 import { flashField } from '#ui/flash-field';
-import { toast } from '#ui/message-bar';
+import { toast, toastAction } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
@@ -24,8 +26,8 @@ import { missingDetails } from './missing-details';
 import { takeOffered } from './offered-invoice';
 import { checkPhotosWarning } from './photos-question';
 import { emailWithPDF } from './send-document';
-import { unclearNotices } from './unclear-questions';
-import { laterWork, unclearWork } from './unclear-work';
+import { unclearNotices, written } from './unclear-questions';
+import { invoiceHints, unclearWork } from './unclear-work';
 
 /** The job whose invoice is on offer. */
 let offeredJobId = '';
@@ -62,7 +64,10 @@ export function refreshOffer(): boolean {
   const job = find('jobs', offeredJobId);
   if (job && drawOffer(job)) return true;
   closeM('m-autoinv');
-  toast(job ? 'Nothing left to bill' : 'This job has been deleted');
+  const unsent = job && unsentInvoice(accountOf(job));
+  if (unsent) {
+    toastAction(`${unsent.number} isn’t sent yet`, 'View', () => viewDoc(unsent.id));
+  } else toast(job ? 'Nothing left to bill' : 'This job has been deleted');
   return false;
 }
 
@@ -96,7 +101,9 @@ function drawOffer(job: Job): boolean {
   if (!mayBeBilled(job) || (!invoice && !unclearWork(job).length)) return false;
   offeredJobId = job.id;
   _autoInvDoc = invoice;
-  paint('ai-title', `Job Complete — ${invoice ? 'Invoice Ready' : 'No Invoice Yet'}`);
+  const isBilled = accountOf(job).invoices.length > 0;
+  const title = invoice ? 'Invoice Ready' : isBilled ? 'Anything Else to Bill?' : 'No Invoice Yet';
+  paint('ai-title', `Job Complete — ${title}`);
   paint('ai-subtitle', [customerOf(job), streetOf(job.address)].filter(Boolean).join(' • '));
   paint('ai-unclear', questions(job));
   element('ai-invoice').hidden = !invoice;
@@ -107,7 +114,10 @@ function drawOffer(job: Job): boolean {
 
 /** What only a person can tell stays open, and is asked with each offer, until somebody has said it. */
 function questions(job: Job): TemplateResult {
-  return unclearNotices(unclearWork(job), laterWork(job), (answer) => answer());
+  return unclearNotices(unclearWork(job), invoiceHints(job, written), (answer) => {
+    answer();
+    refreshOffer();
+  });
 }
 
 function showInvoice(invoice: Doc): void {

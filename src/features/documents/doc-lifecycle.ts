@@ -21,7 +21,7 @@ import { setBundle } from './doc-form-look';
 import { renderLI } from './doc-lines';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
-import { firstInvoiceId, wholeInvoiceOf } from './invoice-from-job';
+import { firstInvoiceId, mayBeBilled, wholeInvoiceOf } from './invoice-from-job';
 import { scheduleFromQuote, scheduleLinkedJob } from './schedule-approved';
 import { storeBuilt } from './store-document';
 
@@ -123,7 +123,12 @@ export function markApproved(docId: string): void {
   if (!quote) return;
   const job = find('jobs', quote.jobId);
   // Without the job that it names, scheduling makes a new one.
-  const stamps = { approvedAt: new Date().toISOString(), jobId: job?.id ?? null };
+  const stamps = {
+    approvedAt: new Date().toISOString(),
+    // Their own yes on the web may have been for another price.
+    approvedExternal: false,
+    jobId: job?.id ?? null,
+  };
   setStatus(quote, 'approved', stamps, quote.approvedBy || 'the client');
   closeScreen('m-docd');
 
@@ -153,7 +158,12 @@ export function invoiceFromJob(jobId: string): void {
   closeScreen('m-jobd');
   const account = accountOf(job);
   const isAllBilled = !isOpen(account) && !account.crewExpenses.length;
-  const invoice = unsentInvoice(account) ?? (isAllBilled ? account.invoices[0] : undefined);
+  // Whoever sends a draft has to know first that its work has become dearer.
+  const isDearer = account.pieces.some(
+    ({ state, since }) => state === 'unclear' && since && !since.isPart,
+  );
+  const unsent = isDearer && mayBeBilled(job) ? undefined : unsentInvoice(account);
+  const invoice = unsent ?? (isAllBilled ? account.invoices[0] : undefined);
   if (invoice) {
     viewDoc(invoice.id);
     return;

@@ -240,7 +240,7 @@ test('a quote that becomes an invoice in the form bills its own work, and as a q
   hold('jobs', [{ id: 'j_1', status: 'done', price: 1300 }]);
   const extra: Doc = { ...invoice, type: 'quote', status: 'approved', jobId: 'j_1' };
   const billed = edit(extra, { type: 'invoice', status: 'sent' });
-  expect(billed.pieces).toEqual([{ id: 'd_1' }]);
+  expect(billed.pieces).toEqual([{ id: 'd_1', amount: 100 }]);
   expect(lists.jobs[0]?.status).toBe('done');
   hold('jobs', [{ id: 'j_1', status: 'invoiced', doneAt: '2026-02-03' }]);
   edit(billed, { type: 'quote' });

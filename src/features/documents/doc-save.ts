@@ -2,6 +2,7 @@
 import { fmtDate, todayStr } from '#core/days';
 import { depositOf } from '#core/document-figures';
 import { guarded } from '#core/guard';
+import { noteOf } from '#core/job-account';
 import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
@@ -163,8 +164,12 @@ function logged(before: Doc | null, doc: Doc): Doc {
 function workOf({ jobId }: Doc, quote: Doc | null): BilledPiece[] {
   if (quote) return piecesOfQuote(quote);
   const job = find('jobs', jobId);
-  const pieces = job ? accountOf(job).pieces : [];
-  return pieces.filter(({ invoices }) => !invoices.length).map(({ id }) => ({ id }));
+  if (!job) return [];
+  const account = accountOf(job);
+  return noteOf(
+    account,
+    account.pieces.filter(({ invoices }) => !invoices.length),
+  );
 }
 
 /** A booked job that gets its price by quote after all waits for the customer's answer. */

@@ -1,4 +1,5 @@
 /** The screen on which the owner reads one quote or invoice and acts on it. */
+import { isRepriced } from '#core/agreed-quotes';
 import { balanceDue, isPaidInvoice } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { docTotal, dollars, shownTotal } from '#core/money';
@@ -68,12 +69,10 @@ function drawDoc(doc: Doc): void {
 
 /** A customer's yes to another price is no approval, but the owner has to know of it. */
 function approvedElsewhere(doc: Doc): Paintable {
-  const { type, status, approvedTotal, invoicedId } = doc;
-  const total = shownTotal(doc);
-  const isOpen = type === 'quote' && status !== 'approved' && !invoicedId;
-  if (!isOpen || approvedTotal === undefined || approvedTotal === total) return nothing;
+  if (doc.type !== 'quote' || !isRepriced(doc)) return nothing;
+  const [approved, total] = [doc.approvedTotal!, shownTotal(doc)].map(dollars);
   return html`<p class="notice gold">
-    Your customer approved ${dollars(approvedTotal)}. Send the quote again for ${dollars(total)}.
+    Your customer approved ${approved}. Send the quote again for ${total}.
   </p>`;
 }
 

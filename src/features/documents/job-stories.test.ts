@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { billedStatus, isOpen, needsInvoice } from '#core/job-account';
 import { isClosed, isFinished } from '#core/job-statuses';
-import { docTotal } from '#core/money';
+import { docTotal, HALF_CENT, lineTotal } from '#core/money';
 import { pick, type Random, randomNumbers } from '#core/random-versions-for-tests';
 import { draftOf, joined } from '#core/record-versions';
-import type { Doc, Expense, LineItem, StoredRecord } from '#core/types';
+import { toNumber } from '#core/numbers';
+import type { Doc, Expense, Job, LineItem, StoredRecord } from '#core/types';
+import { logChanges } from '#data/change-log';
 import { accountOf } from '#data/job-accounts';
 import { hold, lists } from '#data/lists';
 import { change, find, put } from '#data/records';
@@ -23,7 +25,7 @@ import {
   repairSentInvoiceJobStates,
 } from './doc-repairs';
 import { delDoc, saveDoc } from './doc-save';
-import { buildInvoiceFromJob, wholeInvoiceOf } from './invoice-from-job';
+import { awaitsInvoice, wholeInvoiceOf } from './invoice-from-job';
 import { isBilledOnce } from './job-billing';
 import { chargeToo, leaveOut, unclearWork } from './unclear-work';
 
@@ -111,12 +113,18 @@ function line(): LineItem {
 
 /** Work that somebody has taken off an invoice by hand: it isn't open again. */
 let struck: Set<string>;
+/** Work of which somebody has changed what an invoice says. */
+let corrected: Set<string>;
 /** Invoices that somebody has deleted: they come back when somebody else goes on with them. */
 let removed: Set<string>;
 /** What customers were sent, by invoice, until somebody changes it by hand. */
 let sent: Map<string, number>;
 /** What somebody has said last of whether the work is over. */
 let word: 'over' | 'goes on' | '';
+/** The quotes that somebody has said yes to. */
+let agreed: Set<string>;
+/** How much of each piece somebody has said that nobody is charged for. */
+let waived: Map<string, number>;
 
 function save(fields: Partial<Doc>): void {
   Object.assign(draft, { opened: null, editDocId: null, pieces: undefined });
@@ -126,24 +134,41 @@ function save(fields: Partial<Doc>): void {
 }
 
 const invoices = () => lists.docs.filter(({ type }) => type === 'invoice');
+const quotes = () => lists.docs.filter(({ type }) => type === 'quote');
 const job = () => find('jobs', 'j')!;
+
+/** Opened after it had waited for a quote, on whichever device, a job is booked from that. */
+function agreeToQuotes(): void {
+  for (const held of devices) for (const id of held.keys()) agreed.add(id);
+}
 
 /** What people do with a job. */
 const DOINGS: Record<string, (random: Random, device: number) => void | Promise<void>> = {
   quote: () => save({ jobId: 'j', items: [line()], gst: '10' }),
   approve: (random) => {
-    const quote = pick(
-      random,
-      lists.docs.filter(({ type }) => type === 'quote'),
-    );
+    const quote = pick(random, quotes());
     if (quote) change('docs', quote.id, { status: 'approved' });
+    if (quote) agreed.add(quote.id);
   },
   billQuote: (random) => {
-    const quote = pick(
-      random,
-      lists.docs.filter(({ type }) => type === 'quote'),
-    );
-    if (quote && quote.status !== 'approved') toInvoice(quote.id);
+    const quote = pick(random, quotes());
+    if (!quote || quote.status === 'approved') return;
+    toInvoice(quote.id);
+    agreed.add(quote.id);
+  },
+  extendQuote: (random) => {
+    const quote = pick(random, quotes());
+    if (quote) change('docs', quote.id, { items: [...(quote.items ?? []), line()] });
+  },
+  /** Up, or down again. */
+  reprice: (random) => {
+    const by = pick(random, [-60, 60, 150]);
+    const dearer = <T extends LineItem>(lines: readonly T[] = []) =>
+      lines.map((item, place) => (place ? item : { ...item, price: toNumber(item.price) + by }));
+    const quote = pick(random, [undefined, ...quotes()]);
+    if (quote) change('docs', quote.id, { items: dearer(quote.items) });
+    else if (toNumber(job().price) > 0) change('jobs', 'j', { price: toNumber(job().price) + by });
+    else change('jobs', 'j', { lineItems: dearer(job().lineItems) });
   },
   addLine: () => void change('jobs', 'j', { lineItems: [...(job().lineItems ?? []), line()] }),
   billExpense: () => {
@@ -167,13 +192,19 @@ const DOINGS: Record<string, (random: Random, device: number) => void | Promise<
     if (!isFinished(job())) return;
     // Billed before the work, it has never been over.
     word = setJobStatus(job(), 'confirmed').doneAt ? 'goes on' : '';
+    agreeToQuotes();
   },
   decide: (random) => {
-    const [first] = unclearWork(job());
-    if (first) pick(random, [chargeToo, chargeToo, leaveOut])('j', first.id);
+    const question = pick(random, unclearWork(job()));
+    if (!question) return;
+    const { of, amount = 0 } = accountOf(job()).pieces.find(({ id }) => id === question.id) ?? {};
+    const answer = pick(random, [chargeToo, chargeToo, leaveOut]);
+    if (answer === chargeToo) agreed.add(question.id);
+    else if (of) waived.set(of, (waived.get(of) ?? 0) + amount);
+    answer('j', question.id);
   },
   takeOffer: () => {
-    const isReady = buildInvoiceFromJob(job()) !== null;
+    const isReady = awaitsInvoice(job());
     const before = invoices().length;
     if (offerInvoice(job())) autoInvSend();
     expect(invoices()).toHaveLength(before + Number(isReady));
@@ -186,8 +217,13 @@ const DOINGS: Record<string, (random: Random, device: number) => void | Promise<
     const invoice = pick(random, invoices());
     const [first, ...others] = invoice?.items ?? [];
     if (!invoice || !first || invoice.status === 'paid') return;
+    // On an invoice that went out elsewhere without it, the line would be there twice.
+    const shared = cloud.get(invoice.id)?.record as Doc | undefined;
+    if (invoice.status === 'draft' && shared && shared.status !== 'draft') return;
     const isStruck = random() < 0.5;
     if (isStruck) struck.add(first.desc);
+    // A lower price by hand is the customer's; of ongoing work it's a part.
+    if (!job().ongoing) corrected.add(first.desc.replace(/ \(.*/, ''));
     sent.delete(invoice.id);
     change('docs', invoice.id, { items: isStruck ? others : [{ ...first, price: 7 }, ...others] });
   },
@@ -220,6 +256,7 @@ const DOINGS: Record<string, (random: Random, device: number) => void | Promise<
     draft.editDocId = invoice.id;
     vi.mocked(ask).mockResolvedValueOnce(true);
     await delDoc();
+    agreeToQuotes();
   },
 };
 
@@ -233,23 +270,28 @@ async function tell(seed: number): Promise<string[]> {
   const told: string[] = [];
   works = 0;
   struck = new Set();
+  corrected = new Set();
   removed = new Set();
   sent = new Map();
   word = '';
+  agreed = new Set();
+  waived = new Map();
   cloud = new Map();
   devices.splice(0, 2, new Map(), new Map());
   use(0);
   const price = pick(random, [0, 1300]);
   // Without a photo an offer would wait for an answer.
   const photos = [{ id: 'p', label: 'after' }] as const;
-  put('jobs', {
+  const booked: Job = {
     id: 'j',
     status: 'confirmed',
     customerName: 'Anna',
     type: 'the job',
     price,
     photos,
-  });
+    ...(random() < 0.3 && { ongoing: true, dateTo: '2026-02-03' }),
+  };
+  put('jobs', logChanges(null, booked, []));
   keep(0);
   [0, 1].forEach(sync);
   for (let step = 0; step < STEPS; step++) {
@@ -270,18 +312,42 @@ async function tell(seed: number): Promise<string[]> {
 function faults(): string[] {
   const found: string[] = [];
   const account = accountOf(job());
-  for (const { id, lines, state } of account.pieces) {
+  for (const { id, of, lines, state, amount: worth = 0 } of account.pieces) {
+    if (of) continue;
     const { desc } = lines[0]!;
+    const named = lines.map((item) => item.desc);
+    const isFor = (item: LineItem) =>
+      item.desc.split(', ').some((name) => named.includes(name.replace(/ \(.*/, '')));
+    const billed = invoices()
+      .flatMap(({ items = [] }) => items.filter(isFor))
+      .reduce((sum, item) => sum + lineTotal(item), 0);
+    const rest = account.pieces.find((piece) => piece.of === id)?.amount ?? 0;
+    const isByHand = named.some((name) => corrected.has(name));
+    if (state === 'billed' && rest > Math.max(0, worth - billed) + HALF_CENT && !isByHand)
+      found.push(`${id} is asked for again`);
+    if (
+      state === 'billed' &&
+      worth > billed + rest + (waived.get(id) ?? 0) + HALF_CENT &&
+      !isByHand
+    )
+      found.push(`some of ${id} is forgotten`);
     const on = invoices().filter(({ items = [] }) => items.some((item) => item.desc === desc));
     const out = on.filter((invoice) => invoice.status !== 'draft' && !removed.has(invoice.id));
-    if (!on.length && state === 'billed' && !struck.has(desc))
+    if (!billed && !rest && state === 'billed' && !struck.has(desc) && !waived.has(id))
       found.push(`${id} is billed nowhere`);
     if (on.length && state !== 'billed') found.push(`${id} would be billed again`);
     if (out.length > 1) found.push(`${id} was sent twice`);
   }
+  for (const { id, items = [], status } of quotes()) {
+    const isBilled = invoices().some((invoice) =>
+      invoice.items?.some(({ desc }) => items.some((item) => item.desc === desc)),
+    );
+    if (isBilled && !agreed.has(id) && status !== 'approved') found.push(`nobody agreed to ${id}`);
+  }
   for (const [id, total] of sent) {
     const invoice = find('docs', id);
-    if (invoice && docTotal(invoice) !== total) found.push(`${id} isn't what was sent`);
+    if (invoice && !removed.has(id) && docTotal(invoice) !== total)
+      found.push(`${id} isn't what was sent`);
   }
   if (word === 'over' && !isFinished(job())) found.push('it was finished and is open');
   if (word === 'goes on' && isClosed(job())) found.push('it was opened again and is closed');

@@ -1,5 +1,8 @@
 /** Ties quotes and the invoices that bill their work. */
-import { billsQuote, noteOf } from '#core/job-account';
+import { billsQuote } from '#core/billed-amounts';
+import { noteOf } from '#core/job-account';
+import { docSubtotal } from '#core/money';
+import { toCents } from '#core/numbers';
 import type { BilledPiece, Doc } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { change, find } from '#data/records';
@@ -21,5 +24,6 @@ export function invoiceOfQuote(quote: Doc | undefined): Doc | undefined {
 /** What an invoice notes that is made of one quote. */
 export function piecesOfQuote(quote: Doc): BilledPiece[] {
   const job = find('jobs', quote.jobId);
-  return job ? noteOf(accountOf(job), [quote]) : [{ id: quote.id }];
+  const piece = { id: quote.id, amount: toCents(docSubtotal(quote)) };
+  return job ? noteOf(accountOf(job), [piece]) : [piece];
 }

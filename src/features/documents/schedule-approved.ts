@@ -1,5 +1,6 @@
 /** From an approved quote to a booked job: the job form, opened straight on its slot picker. */
 import { todayStr } from '#core/days';
+import { isFinished } from '#core/job-statuses';
 import { paragraphs } from '#core/text';
 import type { Doc } from '#core/types';
 import { change, find } from '#data/records';
@@ -22,8 +23,9 @@ export const scheduling = { _scheduleFromDocId: null as string | null };
 export function scheduleQuoteNow(docId: string): void {
   const doc = find('docs', docId);
   if (!doc) return;
-  // A job that exists keeps its link to the property manager's work order.
-  if (find('jobs', doc.jobId)) scheduleLinkedJob(docId);
+  const job = find('jobs', doc.jobId);
+  // A job keeps its link to the property manager's work order. Another one that is over stays as it was done.
+  if (job && (job.railRepairId || !isFinished(job))) scheduleLinkedJob(docId);
   else scheduleFromQuote(docId);
 }
 

@@ -1,27 +1,39 @@
-import { dollars } from '#core/money';
-import { html, repeat, type TemplateResult } from '#ui/paint';
+import { fmtMoney } from '#core/text';
+import { html, nothing, repeat, type TemplateResult } from '#ui/paint';
 import { chargeToo, leaveOut, type UnclearWork } from './unclear-work';
 
+export function written(amount: number): string {
+  return `$${fmtMoney(amount)}`;
+}
+
 /**
- * Names what an invoice leaves out, with a button for each answer, and beneath it what another invoice
- * will bill. `take` gives the answer, and draws anew what follows from it.
+ * Names what an invoice leaves out, with a button for each answer, and beneath it what else there is to
+ * know. `take` gives the answer, and draws anew what follows from it.
  */
 export function unclearNotices(
   unclear: readonly UnclearWork[],
-  later: readonly string[],
+  hints: readonly string[],
   take: (answer: () => void) => void,
 ): TemplateResult {
-  const notice = ({ jobId, id, text, amount, leaveOut: label }: UnclearWork) =>
+  const notice = ({ jobId, id, text, add, leaveOut: label }: UnclearWork) =>
     html`<div class="notice gold">
-      <p>${text}: <b>${dollars(amount)}</b> isn’t on the invoice.</p>
-      <button type="button" class="btn small" @click=${() => take(() => chargeToo(jobId, id))}>
-        Add it
-      </button>
+      <p>${text(written)}.</p>
+      ${
+        add
+          ? html`<button
+              type="button"
+              class="btn small"
+              @click=${() => take(() => chargeToo(jobId, id))}
+            >
+              ${add}
+            </button>`
+          : nothing
+      }
       <button type="button" class="btn small quiet" @click=${() => take(() => leaveOut(jobId, id))}>
         ${label}
       </button>
     </div>`;
   // Each has buttons of its own: the second half of a double click must not answer the next question.
   return html`${repeat(unclear, ({ id }) => id, notice)}
-  ${later.map((text) => html`<p class="notice">${text}</p>`)}`;
+  ${hints.map((text) => html`<p class="notice">${text}</p>`)}`;
 }

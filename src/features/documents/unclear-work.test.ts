@@ -3,7 +3,9 @@ import type { Doc, Job } from '#core/types';
 import { hold } from '#data/lists';
 import { find } from '#data/records';
 import { buildInvoiceFromJob } from './invoice-from-job';
-import { chargeToo, laterWork, leaveOut, unclearWork } from './unclear-work';
+import { storeBuilt } from './store-document';
+import { written } from './unclear-questions';
+import { chargeToo, invoiceHints, leaveOut, unclearWork } from './unclear-work';
 
 const first: Doc = {
   id: 'q',
@@ -35,7 +37,8 @@ test.each([
     const lines = (id = booked.id) =>
       buildInvoiceFromJob(find('jobs', id))?.items?.map(({ desc }) => desc);
     expect(lines()).toEqual(['Deck in hardwood']);
-    expect(unclearWork(job())).toMatchObject([{ id: 'q', amount: 1000 }]);
+    const [question] = unclearWork(job());
+    expect(question?.text(written)).toBe('QT-001, not approved: $1,100.00');
 
     answer(booked.id, 'q');
     expect(lines()).toEqual(billed);
@@ -44,13 +47,46 @@ test.each([
   },
 );
 
+test('a quote that nobody approved is left off one invoice, and asked about with the next', () => {
+  const line = { id: 'l', desc: 'Call-out', qty: '1', price: 220 };
+  const _log = [{ t: 1, by: '', a: 'new' }];
+  const job: Job = { id: 'j', status: 'done', customerName: 'Anna', lineItems: [line], _log };
+  const offered = { ...first, jobId: 'j', createdAt: '2026-01-05T00:00:00Z' };
+  const asked = () => unclearWork(find('jobs', 'j')!).map(({ text }) => text(written));
+  hold('jobs', [job]);
+  hold('docs', [offered, { ...offered, id: 'x', number: 'QT-002', approvedTotal: 1000 }]);
+  expect(buildInvoiceFromJob(job)?.items).toMatchObject([line]);
+  expect(asked()).toEqual([
+    'QT-002: $1,100.00, approved at $1,000.00',
+    'QT-001, not approved: $1,100.00',
+  ]);
+  leaveOut('j', 'q');
+  expect(asked()).toHaveLength(1);
+  chargeToo('j', 'x');
+  expect(buildInvoiceFromJob(job)?.items).toHaveLength(2);
+  storeBuilt(buildInvoiceFromJob(job)!);
+  hold('jobs', [{ ...job, lineItems: [line, { ...line, id: 'm' }] }]);
+  expect(asked()).toEqual(['QT-001, not approved: $1,100.00']);
+  expect(find('docs', 'q')?.status).toBe('sent');
+});
+
+test('a deposit that a quote has asked for is recalled with its invoice', () => {
+  hold('jobs', [{ id: 'q_job', status: 'done', customerName: 'Anna' }]);
+  hold('docs', [{ ...first, depositRequired: true }]);
+  expect(invoiceHints(find('jobs', 'q_job')!, written)).toEqual([
+    'QT-001 asked for $550.00 in advance. If that’s paid, record it on the invoice.',
+  ]);
+});
+
 test('a quote with another GST is named as work for an invoice of its own', () => {
   const job: Job = { id: 'q_job', status: 'done', customerName: 'Anna' };
   hold('jobs', [job]);
   hold('docs', [first, { ...later, gst: '0' }]);
-  expect(laterWork(job)).toEqual([]);
+  expect(invoiceHints(job, written)).toEqual([]);
   // From now on it comes first.
   chargeToo(job.id, 'q');
   expect(buildInvoiceFromJob(job)?.items).toMatchObject(first.items!);
-  expect(laterWork(job)).toEqual(['QT-002 has no GST: it waits for an invoice of its own.']);
+  expect(invoiceHints(job, written)).toEqual([
+    'QT-002 has no GST: it waits for an invoice of its own.',
+  ]);
 });

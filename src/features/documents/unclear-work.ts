@@ -1,49 +1,119 @@
 /** What the records can't tell of a job's next invoice: somebody has to say whether it's charged. */
-import type { Expense, Job } from '#core/types';
-import { isClosed } from '#core/job-statuses';
-import { billedLater } from '#core/job-account';
-import { docTotal, hasGst } from '#core/money';
-import { logChanges } from '#data/change-log';
+import { isRepriced } from '#core/agreed-quotes';
+import { depositOf } from '#core/document-figures';
+import { scopeLine } from '#core/document-lines';
+import {
+  billedLater,
+  isOpen,
+  type JobAccount,
+  nextToBill,
+  type Piece,
+  type Since,
+} from '#core/job-account';
+import { isBilled, isClosed } from '#core/job-statuses';
+import { docTotal, hasGst, shownTotal } from '#core/money';
+import type { BilledPiece, Doc, Expense, Job } from '#core/types';
+import { logChanges, logLines } from '#data/change-log';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
-import { change, find, put } from '#data/records';
+import { amend, change, find, put } from '#data/records';
 import { _expApplyBill, billedText, expBillLine } from '#features/expenses/billing-on';
 import { endBilledJob } from './job-billing';
+
+/** How an amount is written, or spoken. */
+type Money = (amount: number) => string;
 
 export interface UnclearWork {
   readonly jobId: string;
   readonly id: string;
-  readonly text: string;
-  /** Before GST. */
-  readonly amount: number;
-  /** What the button says that leaves it off the invoice, for good. */
+  readonly text: (money: Money) => string;
+  /** What the button says that puts it on an invoice; none where somebody else has to say yes first. */
+  readonly add?: string;
   readonly leaveOut: string;
 }
 
+/**
+ * Quotes that somebody has left off an invoice, with how many invoices their job had by then. They're asked
+ * about again with the next one: the customer can still say yes.
+ */
+const leftOff = new Map<string, number>();
+
 export function unclearWork(job: Job): UnclearWork[] {
-  const { pieces, crewExpenses } = accountOf(job);
-  const covered = pieces.filter(({ state }) => state === 'unclear');
+  const account = accountOf(job);
+  const { pieces, unanswered, crewExpenses, invoices } = account;
+  const isAsked = ({ id }: BilledPiece) => leftOff.get(id) !== invoices.length;
+  const isSettled = isBilled(job) && !isOpen(account);
   return [
-    ...covered.map(({ id, lines, quote }) => ({
-      jobId: job.id,
-      id,
-      text: quote ? `${quote.number}, which nobody approved` : 'Price of the job itself',
-      amount: docTotal({ items: lines }),
-      leaveOut: quote ? 'Another quote replaces it' : 'Quote covers it',
-    })),
+    ...pieces.filter((piece) => piece.state === 'unclear' && isAsked(piece)).map(questionOf),
+    ...(isSettled ? [] : unanswered.filter(isAsked)).map(quoteQuestion),
     ...crewExpenses.map((expense) => ({
-      jobId: job.id,
       id: expense.id,
-      text: billedText(expense),
-      amount: chargeOf(expense),
+      text: (money: Money) => notOn(billedText(expense), money(chargeOf(expense))),
+      add: 'Add it',
       leaveOut: 'Don’t charge it',
     })),
-  ];
+  ].map((question) => ({ ...question, jobId: job.id }));
 }
 
-/** What the next invoice leaves for another one, in a sentence for each quote. */
-export function laterWork(job: Job): string[] {
-  return billedLater(accountOf(job)).flatMap(({ quote }) =>
+type Question = Omit<UnclearWork, 'jobId'>;
+
+function questionOf(piece: Piece): Question {
+  const { id, lines, quote, since } = piece;
+  if (since) return restQuestion(piece, since);
+  if (quote && isRepriced(quote)) return quoteQuestion(quote);
+  if (quote) return { ...quoteQuestion(quote), leaveOut: 'Another quote replaces it' };
+  const amount = docTotal({ items: lines });
+  const text = (money: Money) => notOn('Price of the job itself', money(amount));
+  return { id, text, add: 'Add it', leaveOut: 'Quote covers it' };
+}
+
+function notOn(what: string, amount: string): string {
+  return `${what}: ${amount} isn’t on the invoice`;
+}
+
+function quoteQuestion(quote: Doc): Question {
+  const { id, number, approvedTotal = 0, approvedByPM } = quote;
+  const total = shownTotal(quote);
+  const text = (money: Money) =>
+    isRepriced(quote)
+      ? `${number}: ${money(total)}, approved at ${money(approvedTotal)}`
+      : `${number}, not approved: ${money(total)}`;
+  // A property manager approves each price anew.
+  const isTheirs = approvedByPM && isRepriced(quote);
+  return { id, text, ...(!isTheirs && { add: 'Add it' }), leaveOut: 'Leave it out' };
+}
+
+function restQuestion({ id, amount = 0 }: Piece, since: Since): Question {
+  const { piece, invoices, billed, isPart } = since;
+  const numbers = invoices.map(({ number }) => number);
+  if (isPart) {
+    const who = `${numbers.join(' and ')} ${numbers.length > 1 ? 'bill' : 'bills'}`;
+    const text = (money: Money) => `${who} ${money(billed)} of ${money(piece.amount ?? 0)}`;
+    return { id, text, add: 'Add the rest', leaveOut: 'That’s all' };
+  }
+  const what = find('jobs', piece.id) ? 'Price' : (piece.quote?.number ?? piece.lines[0]!.desc);
+  const text = (money: Money) => `${what} went up by ${money(amount)} since ${numbers.at(-1)}`;
+  return { id, text, add: 'Add it', leaveOut: 'Leave it' };
+}
+
+/** What else whoever makes the next invoice has to know, in sentences. */
+export function invoiceHints(job: Job, money: Money): string[] {
+  const account = accountOf(job);
+  return [...depositsAsked(account, money), ...laterWork(account)];
+}
+
+function depositsAsked(account: JobAccount, money: Money): string[] {
+  return nextToBill(account).flatMap(({ id, quote }) => {
+    const deposit = quote?.id === id ? depositOf(quote) : 0;
+    return deposit
+      ? `${quote!.number} asked for ${money(deposit)} in advance. If that’s paid, record it on the invoice.`
+      : [];
+  });
+}
+
+/** What the next invoice leaves for another one. */
+function laterWork(account: JobAccount): string[] {
+  return billedLater(account).flatMap(({ quote }) =>
     quote
       ? `${quote.number} has ${hasGst(quote) ? '' : 'no '}GST: it waits for an invoice of its own.`
       : [],
@@ -54,11 +124,12 @@ function chargeOf({ amount, billedTo }: Expense): number {
   return expBillLine(amount, billedTo?.markupPct);
 }
 
-/** Puts it on the next invoice that is built. */
+/** Puts it on the next invoice that is built, or on the draft that bills the rest of it. */
 export function chargeToo(jobId: string, id: string): void {
   const expense = find('exps', id);
   if (expense) _expApplyBill(expense);
-  else if (!settleQuote(id, 'approved')) change('jobs', jobId, { priceOnTop: true });
+  else if (id === jobId) change('jobs', jobId, { priceOnTop: true });
+  else if (!settleRest(jobId, id, 'charge')) settleQuote(id, 'approved');
 }
 
 export function leaveOut(jobId: string, id: string): void {
@@ -67,9 +138,14 @@ export function leaveOut(jobId: string, id: string): void {
     return;
   }
   const job = find('jobs', jobId);
-  if (job && settleQuote(id, 'cancelled')) {
+  if (!job || settleRest(jobId, id, 'leave')) return;
+  const { unanswered, invoices } = accountOf(job);
+  const quote = find('docs', id);
+  if (quote && (isRepriced(quote) || unanswered.includes(quote))) {
+    leftOff.set(id, invoices.length);
+  } else if (settleQuote(id, 'cancelled')) {
     priceVisits(job, id);
-  } else if (job) {
+  } else if (id === jobId) {
     // Without a price a later visit would be worth what its series was quoted at.
     put('jobs', logChanges(job, { ...job, price: 0, seriesQuoteId: '' }, ['price']));
   }
@@ -77,11 +153,38 @@ export function leaveOut(jobId: string, id: string): void {
   endBilledJob(jobId);
 }
 
+/**
+ * The answer stands on the invoice that the rest counts from, and goes with it. False when there's no such
+ * rest.
+ */
+function settleRest(jobId: string, id: string, answer: 'charge' | 'leave'): boolean {
+  const job = find('jobs', jobId);
+  const piece = job && accountOf(job).pieces.find((one) => one.id === id);
+  if (!piece?.since) return false;
+  const { of, amount, lines, since } = piece;
+  const draft = since.invoices.findLast(({ status }) => status === 'draft');
+  const invoice = draft ?? since.invoices.at(-1)!;
+  const others = (invoice.pieces ?? []).filter((note) => note.id !== id);
+  const isAdded = draft && answer === 'charge';
+  const note = { id, of: of!, amount, ...(!isAdded && { answer }) };
+  const items = [...(invoice.items ?? []), ...(isAdded ? lines : [])];
+  // Whoever reads one price for all of it has to read what makes it dearer.
+  const isNamed = isAdded && invoice.bundle && invoice.scope?.trim();
+  const scope = isNamed ? [invoice.scope, ...lines.map(scopeLine)].join('\n\n') : invoice.scope;
+  const answered = { ...invoice, items, scope, pieces: [...others, note] };
+  // Gone out elsewhere by now, it stands as it was sent, and the question comes again; deleted, it stays so.
+  amend('docs', invoice.id, logLines(invoice.items, items, answered));
+  endBilledJob(jobId);
+  return true;
+}
+
 /** False when there is no such quote. */
 function settleQuote(id: string, status: 'approved' | 'cancelled'): boolean {
   const quote = find('docs', id);
-  if (quote) put('docs', logChanges(quote, { ...quote, status }, ['status']));
-  return quote !== undefined;
+  if (!quote) return false;
+  // What somebody of the business has said isn't the customer's own yes, which holds for one price.
+  put('docs', logChanges(quote, { ...quote, status, approvedExternal: false }, ['status']));
+  return true;
 }
 
 /** The visits to come cost what the new quote of their series says. */

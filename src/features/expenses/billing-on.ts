@@ -17,6 +17,7 @@ type BillTarget = {
 const MOST_MARKUP = 1000;
 /** Whoever reads it has to know that the line isn't on the invoice, or not yet on any. */
 const INVOICED = ', which is already invoiced';
+const CHEAPER = ', which was invoiced for less';
 const FOLLOWS = ', and needs an invoice of its own';
 
 /** What the customer is charged. The markup counts on all that was paid, GST included. */
@@ -87,6 +88,7 @@ export function billedText({ note, paidTo, category }: Expense): string {
 
 function comesAfter(job: Job, { id }: LineItem): string {
   const { pieces, invoices } = accountOf(job);
+  if (pieces.some(({ of, since }) => of === id && since)) return CHEAPER;
   if (pieces.some((piece) => piece.id === id && piece.state === 'billed')) return INVOICED;
   return invoices.length ? FOLLOWS : '';
 }

@@ -8,6 +8,7 @@ import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
 import { empSetState } from '#crew-phone/phone-job-state';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
+import { unclearWork } from '#features/documents/unclear-work';
 import { editJob } from '#features/jobs/job-form';
 import { isDeletedOn, nextSeriesDate } from '#features/jobs/job-series';
 import { setJobStatus } from '#features/jobs/job-status';
@@ -74,7 +75,7 @@ function tellDone(job: Job): void {
   if (!isOwn) autoLogKmHomeIfDayFinished(kmDay);
   if (isOwn && job.address) {
     void logDrive(job, kmDay, next);
-  } else if (!accountOf(job).pieces.length) {
+  } else if (!accountOf(job).pieces.length && !unclearWork(job).length) {
     const message = `Job done ✓${next || ' — nothing to invoice'}`;
     toastAction(message, 'Add price?', () => editJob(job.id));
   } else if (isOwn) {

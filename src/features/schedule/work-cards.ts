@@ -1,7 +1,7 @@
 /** What asks for action above the days of the Schedule: cards for single records, tiles for counts. */
 import { fmtDate, todayStr } from '#core/days';
 import { owingOn } from '#core/document-figures';
-import { unsentInvoice } from '#core/job-account';
+import { lateQuote, unsentInvoice } from '#core/job-account';
 import { docTotal } from '#core/money';
 import { fmtMoney, streetOf } from '#core/text';
 import type { Doc, Job, StoredRecord } from '#core/types';
@@ -77,7 +77,9 @@ export function renderNeedsInvoicing(): void {
 
 function invoicingCard(job: Job): TemplateResult {
   const { id, type, assignedTo, date, address } = job;
-  const unsent = unsentInvoice(accountOf(job));
+  const account = accountOf(job);
+  const unsent = unsentInvoice(account);
+  const late = lateQuote(job, account);
   return html`<article class="card edge gold">
     <h3 class="card-title">${type || 'Job'}</h3>
     <span class="card-line">${customerOf(job)}</span>
@@ -92,6 +94,13 @@ function invoicingCard(job: Job): TemplateResult {
       <button type="button" class="btn gold small" @click=${() => invoiceFromJob(id)}>
         ${ICO.money}Invoice
       </button>
+      ${
+        late
+          ? html`<button type="button" class="btn small" @click=${() => scheduleQuoteNow(late.id)}>
+              ${ICO.cal}Schedule
+            </button>`
+          : nothing
+      }
       <button type="button" class="btn small" @click=${() => viewJob(id)}>View</button>
     </div>
   </article>`;

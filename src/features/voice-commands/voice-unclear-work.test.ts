@@ -94,10 +94,10 @@ const DIALOGUES: [string, () => Promise<void>, save: string][] = [
 test.each(DIALOGUES)('%s: what nobody decides stays open', async (_, start, save) => {
   enter();
   await start();
-  expect(shown()).toContain('Price of the job itself: $1300.00 isn’t on the invoice.');
+  expect(shown()).toContain('Price of the job itself: $1,300.00 isn’t on the invoice.');
   expect(shown()).toContain('Screws: $45.00 isn’t on the invoice.');
   expect(allWords().join(' ')).toContain(
-    'Not on the invoice yet: Price of the job itself, 1300 dollars. Screws, 45 dollars.',
+    'Price of the job itself: 1300 dollars isn’t on the invoice. Screws: 45 dollars isn’t on the invoice.',
   );
   tap(save);
   expect(billed()).toEqual(['Step']);
@@ -124,7 +124,7 @@ test.each(DIALOGUES)('%s: nothing certain is left to bill', async (_, start) => 
   hold('exps', []);
   enter();
   await start();
-  expect(shown()).toMatch(/^No invoice yet .*Price of the job itself: \$1300.00/);
+  expect(shown()).toMatch(/^There may be more to bill .*Price of the job itself: \$1,300.00/);
   tap('Quote covers it');
   await run();
   expect(shown()).toMatch(/^Nothing left to bill/);
@@ -151,13 +151,38 @@ test.each(DIALOGUES)('%s: billed by somebody else while the card waits', async (
   expect(billed()).toEqual(['Deck']);
 });
 
+test.each([
+  { status: 'draft', answer: 'Add it', shows: 'INV-001 isn’t sent yet.', bills: [] },
+  { status: 'sent', answer: 'Add it', shows: 'Deck (extra) — $150.00', bills: ['Deck (extra)'] },
+  { status: 'sent', answer: 'Leave it', shows: 'Nothing left to bill', bills: [] },
+] as const)(
+  'a price that has gone up since its $status invoice is asked about: $answer',
+  async ({ status: sent, answer, shows, bills }) => {
+    const items = [{ id: 'deck', desc: 'Deck', qty: 1, price: 1300 }];
+    hold('docs', [{ ...BILLED_STEP, status: sent, items, pieces: [{ id: 'deck', amount: 1300 }] }]);
+    hold('jobs', [{ ...DECK, price: 1450 }]);
+    hold('exps', []);
+    enter();
+    await run(_voiceInvoiceJob({}, 'invoice the deck'));
+    expect(allWords().join(' ')).toContain('Price went up by 150 dollars since INV-001.');
+    tap(answer);
+    await run();
+    expect(shown()).toContain(shows);
+    if (bills.length) tap('Save');
+    expect(billed()).toEqual(bills);
+    expect(status()).toBe('invoiced');
+  },
+);
+
 test('among several jobs it’s said whose work is left', async () => {
   hold('jobs', [DECK, { ...DECK, id: 'shed', customerName: 'Tom', type: 'Shed' }]);
   hold('exps', []);
   enter();
   await run(_voiceInvoiceDay({}, 'invoice the lot'));
-  expect(shown()).toContain('Anna — Price of the job itself: $1300.00');
-  expect(allWords().join(' ')).toContain('yet: Anna, Price of the job itself, 1300 dollars. Tap');
+  expect(shown()).toContain('Anna — Price of the job itself: $1,300.00');
+  expect(allWords().join(' ')).toContain(
+    'Anna, Price of the job itself: 1300 dollars isn’t on the invoice. Tap',
+  );
 });
 
 test('a job that is invoiced gets another invoice for new work', async () => {

@@ -1,9 +1,11 @@
+import { unsentInvoice } from '#core/job-account';
 import { dashed, listed, spaced } from '#core/text';
 import type { Job } from '#core/types';
+import { accountOf } from '#data/job-accounts';
 import { customerOf } from '#data/names';
 import { awaitsInvoice, mayBeBilled } from '#features/documents/invoice-from-job';
-import { unclearNotices } from '#features/documents/unclear-questions';
-import { laterWork, unclearWork } from '#features/documents/unclear-work';
+import { unclearNotices, written } from '#features/documents/unclear-questions';
+import { invoiceHints, unclearWork } from '#features/documents/unclear-work';
 import { sameTake, voice } from '#features/voice/voice-session';
 import { nothing, type Paintable } from '#ui/paint';
 import { endTake, outcomeCard } from './voice-outcome';
@@ -23,11 +25,14 @@ export function hasWorkToBill(job: Job): boolean {
 export function unclearQuestions(jobs: readonly Job[], buildAnew: () => void): Paintable {
   const isOn = sameTake();
   const unclear = jobs.flatMap((job) =>
-    unclearWork(job).map((work) => ({ ...work, text: dashed(whose(job, jobs), work.text) })),
+    unclearWork(job).map((work) => ({
+      ...work,
+      text: (money: (amount: number) => string) => dashed(whose(job, jobs), work.text(money)),
+    })),
   );
-  const later = jobs.flatMap(laterWork);
-  if (!unclear.length && !later.length) return nothing;
-  return unclearNotices(unclear, later, (answer) => {
+  const hints = jobs.flatMap((job) => invoiceHints(job, written));
+  if (!unclear.length && !hints.length) return nothing;
+  return unclearNotices(unclear, hints, (answer) => {
     if (!isOn()) return;
     answer();
     buildAnew();
@@ -37,12 +42,11 @@ export function unclearQuestions(jobs: readonly Job[], buildAnew: () => void): P
 /** '' when all is clear, and on one invoice. */
 export function spokenUnclear(jobs: readonly Job[]): string {
   const named = jobs.flatMap((job) =>
-    unclearWork(job).map(({ text, amount }) =>
-      listed(whose(job, jobs), text, _voiceSpokenMoney(amount)),
-    ),
+    unclearWork(job).map(({ text }) => listed(whose(job, jobs), text(_voiceSpokenMoney))),
   );
-  const question = `Not on the invoice yet: ${named.join('. ')}. Tap an answer on the card.`;
-  return spaced(named.length > 0 && question, ...jobs.flatMap(laterWork));
+  const questions = `${named.join('. ')}. Tap an answer on the card.`;
+  const hints = jobs.flatMap((job) => invoiceHints(job, _voiceSpokenMoney));
+  return spaced(named.length > 0 && questions, ...hints);
 }
 
 /** Only one of several needs a name. */
@@ -60,13 +64,18 @@ export function askWhatIsCharged(
   Object.assign(voice, { _voiceBatch: null, _voiceMarkDoneInv: null });
   const questions = unclearQuestions(jobs, buildAnew);
   const hasQuestions = questions !== nothing;
-  const title = hasQuestions ? 'No invoice yet' : 'Nothing left to bill';
+  const accounts = jobs.map(accountOf);
+  const isBegun = accounts.some(({ invoices }) => invoices.length > 0);
+  const question = isBegun ? 'There may be more to bill' : 'No invoice yet';
+  const title = hasQuestions ? question : 'Nothing left to bill';
+  const unsent = hasQuestions ? [] : accounts.flatMap((account) => unsentInvoice(account) ?? []);
+  const next = unsent.map(({ number }) => `${number} isn’t sent yet.`);
   endTake(
     {
       outcome: hasQuestions ? 'invoice-unclear' : 'invoice-settled',
       status: title,
-      spoken: spaced(...lead, `${title}.`, spokenUnclear(jobs)),
+      spoken: spaced(...lead, `${title}.`, ...next, spokenUnclear(jobs)),
     },
-    outcomeCard(title, lead, [], questions),
+    outcomeCard(title, [...lead, ...next], [], questions),
   );
 }
