@@ -287,11 +287,11 @@ test('an invoice is paid by card once, for what is owing', async () => {
 
 test('the business works on while a card is charged, and the payment comes on top', async () => {
   await takeCards();
-  const sent = { id: 'i2', type: 'invoice', number: 'INV-002', items: ITEMS, status: 'sent' };
+  const sent = { id: 'i6', type: 'invoice', number: 'INV-006', items: ITEMS, status: 'sent' };
   await upload('docs', sent);
-  await register('i2', 'pay-2', 'pay');
+  await register('i6', 'pay-6', 'pay');
   const { database } = backend;
-  const link = await findCustomerLink(database.query, 'invoice', 'pay-2');
+  const link = await findCustomerLink(database.query, 'invoice', 'pay-6');
   const more = [...ITEMS, { desc: 'Downpipe', qty: 1, price: 50 }];
   const answers: unknown[] = [];
   const query: Query = async (sql, values) => {
@@ -304,7 +304,7 @@ test('the business works on while a card is charged, and the payment comes on to
   };
   expect(await payInvoice({ ...database, query }, link!, 300, 'accepted')).toBe('paid');
   expect(answers).toEqual([201, 'changed']);
-  expect(await invoice('i2')).toMatchObject({ items: more, status: 'sent', amountPaid: 300 });
+  expect(await invoice('i6')).toMatchObject({ items: more, status: 'sent', amountPaid: 300 });
   expect(await payInvoice(database, link!, 50, 'accepted')).toBe('paid');
-  expect(await invoice('i2')).toMatchObject({ status: 'paid', amountPaid: 350 });
+  expect(await invoice('i6')).toMatchObject({ status: 'paid', amountPaid: 350 });
 });
