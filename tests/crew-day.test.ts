@@ -41,7 +41,7 @@ beforeAll(async () => {
 afterAll(() => app?.close());
 
 /** Reads a code out at the owner's desk, and types it into a phone. */
-async function joinCrew(name: string): Promise<Page> {
+async function joinCrew(name: string, isKnown?: 'OK'): Promise<Page> {
   await goHome(owner);
   await openSettings(owner, 'Team');
   await press(owner, '#m-set-team', 'Add a crew member');
@@ -50,10 +50,9 @@ async function joinCrew(name: string): Promise<Page> {
   await phone.click('#auth-join-crew');
   await phone.fill('#crew-join-code', code!);
   await expectMessage(phone, "You're on the crew");
-  // The owner's page asks from time to time whether somebody has followed the code.
-  await owner.clock.fastForward(15_000);
   await owner.fill('#crew-name', name);
   await press(owner, '#m-crewsetup', 'Save');
+  if (isKnown) await press(owner, 'dialog', isKnown);
   await goHome(owner);
   await phone.getByText(`G'day ${name}`).waitFor();
   return phone;
@@ -181,9 +180,20 @@ test('a day with crew', async () => {
   await owner.fill('#m-jobd textarea', 'Mind the dog');
   await press(owner, '#m-jobd', 'Save Note');
   await phone.getByText('Mind the dog').waitFor();
+  await phone.context().setOffline(true);
+  await press(phone, '#m-empjob', 'Before');
+  await takePicture(phone, () => press(phone, '#photo-picker-sheet', 'Take Photo'));
+  await phone.getByText('Waiting to upload').waitFor();
   await press(owner, '#m-jobd', 'Kim');
   await owner.locator('#rp-list').getByText('Me (nobody assigned)').click();
+  await expectMessage(owner, 'Unassigned');
+  await phone.context().setOffline(false);
   await expectMessage(phone, "That job isn't on your list any more");
+  const photosOfRoof = async () => {
+    await fetchEvents(owner);
+    return (await stored<Job>(app, 'jobs')).find(({ id }) => id === 'roof')?.photos;
+  };
+  await expect.poll(photosOfRoof).toMatchObject([{ label: 'before', url: image }]);
   await phone.click('#tb-notifs');
   const notices = phone.locator('#emp-notifs .card-title');
   expect(await notices.allTextContents()).toEqual([
@@ -264,4 +274,20 @@ test('off the crew', async () => {
   await other.waitForSelector('#auth-join-crew');
   await fetchEvents(owner);
   await expectMessage(owner, 'Lee: Good luck to all of you');
+
+  // And is back the next week, with a new code.
+  await fetchEvents(owner);
+  await owner.click('.crew-bar');
+  await owner.getByText('Phone not linked').waitFor();
+  await press(owner, '#m-crewtoday', 'Message Lee');
+  await owner.fill('#crewmsg-in', 'Come back');
+  await press(owner, '#m-crewmsg', 'Send');
+  const back = await joinCrew('Lee', 'OK');
+  await expectMessage(owner, 'Lee — new phone linked, everything moved across');
+  await fetchEvents(back);
+  await back.getByText('Paint the shed').waitFor();
+  await fetchEvents(owner);
+  await back.click('.nb[data-e="msgs"]');
+  await fetchEvents(back);
+  await back.getByText('Come back').waitFor();
 });

@@ -8,7 +8,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { isClosed } from '#core/job-statuses';
+import { todayStr } from '#core/days';
+import { isToDo } from '#core/job-statuses';
 import type { Job } from '#core/types';
 import { EMPLOYEE_MODE_KEY } from '#data/roles';
 import { OWNER_TAG_KEY } from '#data/session';
@@ -263,9 +264,16 @@ function answer(page: Page): void {
   page.crewSay(member, text);
 }
 
+/** To the other member, or back to the owner. */
+function handOver(page: Page): void {
+  const crewId = pick(['', ...page.lists.crew.map(({ id }) => id)])!;
+  void page.jobAssignTo(pick(page.lists.jobs)!.id, crewId);
+}
+
 /** What people do on the first device, and on the second. */
 const OWNER_DOINGS: readonly (readonly ((page: Page) => unknown)[])[] = [
   [
+    handOver,
     (page) => {
       const job = pick(page.lists.jobs)!;
       const line = latest((job.lineItems ?? []).filter(({ desc }) => !isOdd(desc)));
@@ -287,6 +295,7 @@ const OWNER_DOINGS: readonly (readonly ((page: Page) => unknown)[])[] = [
     answer,
   ],
   [
+    handOver,
     (page) => {
       const job = pick(page.lists.jobs)!;
       const line = latest((job.lineItems ?? []).filter(({ desc }) => isOdd(desc)));
@@ -308,6 +317,7 @@ const OWNER_DOINGS: readonly (readonly ((page: Page) => unknown)[])[] = [
     },
     (page) => random() < 0.3 && setStatus(page, 'pending', 'done'),
     (page) => random() < 0.3 && setStatus(page, 'done', 'invoiced'),
+    (page) => random() < 0.3 && setStatus(page, 'confirmed', 'invoiced'),
     (page) => setStatus(page, 'confirmed', 'pending'),
     answer,
   ],
@@ -367,7 +377,9 @@ async function begin(): Promise<void> {
   first.at((page) => {
     for (const [place, id] of ['deck', 'roof', 'fence', 'shed'].entries()) {
       const assignedTo = page.lists.crew[place % 2]!.id;
-      page.put('jobs', { id, type: id, status: 'confirmed', assignedTo });
+      // Where the day is still to come, an invoice leaves the job on its member's phone.
+      const date = place < 2 ? '2999-12-31' : '';
+      page.put('jobs', { id, type: id, date, status: 'confirmed', assignedTo });
       page.crewDispatchAssign('', page.find('jobs', id)!);
     }
   });
@@ -430,6 +442,6 @@ function compare(): void {
   for (const { page } of phones) {
     const onPhone = page.empJobs().filter(({ empState }) => empState !== 'done');
     const theirs = jobs.filter(({ assignedTo }) => assignedTo === page.empId());
-    expect(sheet(onPhone)).toEqual(sheet(theirs.filter((job) => !isClosed(job))));
+    expect(sheet(onPhone)).toEqual(sheet(theirs.filter((job) => isToDo(job, todayStr()))));
   }
 }

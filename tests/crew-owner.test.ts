@@ -45,12 +45,12 @@ async function call(name: string, body: object) {
   return { status: response.status, body: await response.json() };
 }
 
-/** Somebody types the code that the page shows, and the page hears of it. */
+/** Somebody types the code that the page shows, which is closed before it has heard of that. */
 async function join(page: Page): Promise<Phone> {
   const code = await page.locator('#crew-code strong').textContent();
   const { body } = await call('confirm-connection', { code: code!.replace(' ', '') });
   const ends = { connection_id: body.connection_id, token: body.your_token };
-  await page.clock.fastForward(15_000);
+  await press(page, '#m-crewadd', 'Cancel');
   let sent = 0;
   return {
     tell: async (type, payload) => {

@@ -1,4 +1,5 @@
 import { guarded } from '#core/guard';
+import type { Expense } from '#core/types';
 import { wait } from '#core/waits';
 import type { Replaced } from '#data/pull';
 import { settingsAfterPull } from '#data/settings-store';
@@ -13,6 +14,7 @@ import {
   repairSentNumbers,
   repairSettledTwice,
 } from '#features/documents/doc-repairs';
+import { unbill } from '#features/expenses/billing-on';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
 import { repairLegacyApprovalPlaceholders } from '#features/jobs/approval-placeholders';
 import { formJobPulled } from '#features/jobs/job-draft';
@@ -39,6 +41,10 @@ export function rowsArrived({ settings, docs = [], jobs = [], crew = [] }: Repla
   guarded('card payments', () => cardPaymentsPulled(docs));
   guarded('approvals', () => approvalsPulled(docs));
   guarded('messages to former phones', () => crew.forEach(bringMessages));
+}
+
+export function expensesLost(expenses: readonly Expense[]): void {
+  guarded('lines of lost expenses', () => expenses.forEach(unbill));
 }
 
 export function pullApplied(): void {

@@ -44,7 +44,7 @@ import { toast } from '#ui/message-bar';
 import type { ScreenId } from '#ui/screen-ids';
 import { screenHooks } from '#ui/screens';
 import { tabHooks } from '#ui/tabs';
-import { pullApplied, rowsArrived } from './after-pull';
+import { expensesLost, pullApplied, rowsArrived } from './after-pull';
 import { showTakenOver } from './other-windows';
 import { bringUpToDate, drawTab, tabAllowed } from './views';
 
@@ -60,6 +60,7 @@ export function fillHooks(): void {
   sessionHooks.roleChanged = roleChanged;
   Object.assign(syncHooks, {
     rowsArrived,
+    expensesLost,
     pullApplied,
     pullEnded,
   } satisfies typeof syncHooks);

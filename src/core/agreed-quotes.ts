@@ -1,9 +1,9 @@
 /** Which quotes a job is worth. Only people say yes to one: whoever writes it hasn't agreed on it yet. */
 import { billsQuote } from './billed-amounts';
-import { isFinished } from './job-statuses';
+import { isFinished, pastStatuses } from './job-statuses';
 import { shownTotal } from './money';
 import { toNumber } from './numbers';
-import type { ChangeLogEntry, Doc, Job, JobStatus } from './types';
+import type { Doc, Job, JobStatus } from './types';
 
 /**
  * The quotes that were approved or billed, and the one that the job was booked from, whether or not
@@ -44,19 +44,19 @@ export function bookedFrom(job: Job, quotes: readonly Doc[]): Doc | undefined {
   const earlier = quotes.filter(({ createdAt = '' }) => !(Date.parse(createdAt) > booking.t));
   const approved = earlier.find(({ status }) => status === 'approved');
   // Done while it waited for its quote, a job was never booked from that.
-  return approved ?? (isFinished({ status: statusOf(booking) }) ? undefined : earlier.at(-1));
+  return approved ?? (isFinished(booking) ? undefined : earlier.at(-1));
 }
 
-/** What made a job, or ended its wait for a quote. */
-function bookingOf({ status, _log = [] }: Job): ChangeLogEntry | undefined {
-  if (status === 'quote-pending') return undefined;
-  const statuses = _log.filter(({ a, f }) => a === 'set-status' || f === 'status');
-  const waited = statuses.findLastIndex((entry) => statusOf(entry) === 'quote-pending');
-  return waited < 0 ? _log.find(({ a }) => a === 'new') : statuses[waited + 1];
-}
-
-function statusOf({ a, f, n }: ChangeLogEntry): JobStatus | undefined {
-  return (a === 'set-status' ? f : n) as JobStatus | undefined;
+/** When a job was made, or had waited for its quote, and what it became then. */
+function bookingOf(
+  job: Job,
+): { readonly t: number; readonly status?: JobStatus | undefined } | undefined {
+  if (job.status === 'quote-pending') return undefined;
+  const statuses = pastStatuses(job);
+  const waited = statuses.findLastIndex(({ status }) => status === 'quote-pending');
+  if (waited >= 0) return statuses[waited + 1];
+  const made = job._log?.find(({ a }) => a === 'new');
+  return made && { t: made.t };
 }
 
 /** A job that somebody booked from a quote has an id that follows from it. */

@@ -1,7 +1,8 @@
 /** What a job's status means for the lists of work. */
-import type { Job } from './types';
+import type { Job, JobStatus } from './types';
 
 type WithStatus = Pick<Job, 'status'>;
+type WithDays = Pick<Job, 'status' | 'date' | 'dateTo' | 'doneAt'>;
 
 /** An invoice is out for it, or it was closed as paid by hand. */
 export function isBilled({ status }: WithStatus): boolean {
@@ -26,13 +27,28 @@ export function isOpenedAgain(job: Job): boolean {
   return Boolean(job.doneAt) && !isClosed(job) && !job.openedByPayment;
 }
 
+/** Whether somebody still has to go there: an invoice may be out before the work. */
+export function isToDo(job: WithDays, today: string): boolean {
+  return !isClosed(job) || (isBilled(job) && keepsItsPlace(job, today));
+}
+
 /** What a job becomes again whose invoice was deleted. */
 export function unbilledStatus({ doneAt }: Job): 'done' | 'confirmed' {
   return doneAt ? 'done' : 'confirmed';
 }
 
+/** What somebody has set the status to, and when, as far as the job's history goes back. */
+export function pastStatuses({ _log = [] }: Job): { status?: JobStatus; t: number }[] {
+  return _log
+    .filter(({ a, f }) => a === 'set-status' || f === 'status')
+    .map(({ a, f, n, t }) => ({
+      status: (a === 'set-status' ? f : n) as JobStatus | undefined,
+      t,
+    }));
+}
+
 /** Whether a job still takes its time: billed before the work, it does until its last day is over. */
-export function keepsItsPlace(job: Job, today: string): boolean {
+export function keepsItsPlace(job: WithDays, today: string): boolean {
   const { status, doneAt, date, dateTo } = job;
   if (!date || status === 'cancelled' || status === 'finalised') return false;
   return !isBilled(job) || (!doneAt && (dateTo || date) >= today);

@@ -300,7 +300,7 @@ export interface Job extends StoredRecord {
     /** When the rail took what they said, in milliseconds. */
     readonly arrived?: number;
     /** What it takes to open the job again; missing where somebody of the business had finished it. */
-    readonly was?: Pick<Job, 'status' | 'dateTo'>;
+    readonly was?: Pick<Job, 'status' | 'dateTo' | 'doneAt'>;
     /** They have opened it again since. */
     readonly isOpen?: boolean;
   };
@@ -619,6 +619,8 @@ export interface RailInvite extends StoredRecord {
   readonly codeExp?: string;
   /** Id of the crew member whose phone the new one replaces. */
   readonly replaces?: string;
+  /** Its code is off the screen: it's taken back, unless the rail says that somebody has followed it. */
+  readonly closed?: boolean;
   /** Somebody took it back. It's watched until it expires: whoever follows it is cut off again. */
   readonly cancelled?: boolean;
 }

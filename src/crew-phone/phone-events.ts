@@ -66,6 +66,7 @@ function takeJob(payload: Payload, event: RailEvent): boolean {
     id,
     photos: [...photosOf(copy.photos), ...ownPhotos(known, photosOf(copy.photos))],
     empState: isOpened ? '' : (known?.empState ?? ''),
+    saidOn: known?.saidOn,
     statusAt: Math.max(Number(payload.statusAt) || 0, known?.statusAt ?? 0),
   } as PhoneJob;
   const jobs = empJobs();

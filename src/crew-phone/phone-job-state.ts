@@ -1,3 +1,4 @@
+import { todayStr } from '#core/days';
 import { ask } from '#ui/dialogs';
 import { empPush, toastSent } from './phone-outbox';
 import { empScheduleNotifSync } from './phone-reminders';
@@ -20,7 +21,7 @@ export async function empSetState(jobId: string, state: EmpState): Promise<void>
   // The owner may have taken it away, or a second press may have answered, in the meantime.
   if (isAlready(jobId, state)) return;
   const { statusAt = 0 } = empJobById(jobId)!;
-  changeJob(jobId, () => ({ empState: state, statusAt: statusAt + 1 }));
+  changeJob(jobId, () => ({ empState: state, saidOn: todayStr(), statusAt: statusAt + 1 }));
   empScheduleNotifSync();
   if (state === 'done') empStopTimer(jobId, true);
   const { type, word, message } = EVENTS[state];

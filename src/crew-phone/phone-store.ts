@@ -1,3 +1,4 @@
+import { todayStr } from '#core/days';
 import type { CrewJob, SentEvents, SentType } from '#core/rail-events';
 import { freshId } from '#core/records';
 import { parseList, parseObject } from '#core/text';
@@ -36,6 +37,8 @@ export interface PhonePhoto extends Partial<Photo> {
 export interface PhoneJob extends Omit<CrewJob, 'photos'> {
   readonly photos?: readonly PhonePhoto[];
   readonly empState: EmpState;
+  /** The day on which the member said so. */
+  readonly saidOn?: string;
   /** The last change of its status that the phone knows, in the time of the business's records. */
   readonly statusAt?: number;
 }
@@ -112,8 +115,12 @@ function listOf<Entry>(key: string): readonly Entry[] {
   return parseList(readText(key));
 }
 
+/** Work may go on for days: the member sets out again on each of them. */
 export function empJobs(): readonly PhoneJob[] {
-  return listOf(EMP_K.jobs);
+  const today = todayStr();
+  return listOf<PhoneJob>(EMP_K.jobs).map((job) =>
+    job.empState === 'onway' && job.saidOn !== today ? { ...job, empState: '' } : job,
+  );
 }
 
 export function empJobById(id: string): PhoneJob | null {

@@ -78,6 +78,16 @@ test('one timer runs at a time, and a finished job ends its own before it is rep
   expect(empTimes().every(({ end }) => end)).toBe(true);
 });
 
+test('whoever works on a job for days sets out again each morning', async () => {
+  await empSetState('fence', 'onway');
+  await empSetState('fence', 'onway');
+  expect(empJobById('fence')!.empState).toBe('onway');
+  vi.setSystemTime(NOW + 24 * HOUR);
+  expect(empJobById('fence')!.empState).toBe('');
+  await empSetState('fence', 'onway');
+  expect(told()).toEqual(['job.onway fence', 'job.onway fence']);
+});
+
 test('jobs ring half an hour ahead, and a knock outlives the rebuild', async () => {
   const ringing = () =>
     [...pending.values()].map(({ title, schedule }) => [

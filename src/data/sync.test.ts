@@ -232,6 +232,25 @@ test.each(['supervisor', 'office'] as const)(
   },
 );
 
+test('expenses that went with the role that could send them are told, and only those', async () => {
+  const told: string[] = [];
+  syncHooks.expensesLost = (expenses) => told.push(...expenses.map(({ id }) => id));
+  signIn('office');
+  put('exps', { id: 'sent' }, { id: 'deleted' });
+  await settle();
+  backend.put('exp', { id: 'deleted', _u: Date.now() + 1 } as StoredRecord, true);
+  backend.trouble = 'offline';
+  put('exps', { id: 'lost' });
+  await settle();
+  // Back as a supervisor, they have agreed to let go of what they can't send.
+  forgetOutbox(OWNER);
+  forgetSyncState(OWNER);
+  backend.trouble = null;
+  signIn('supervisor');
+  await pullOnce();
+  expect([told, lists.exps.map(({ id }) => id)]).toEqual([['lost'], ['sent']]);
+});
+
 test('another business than the one on the device syncs nothing and says so once', async () => {
   const drifted = vi.fn();
   uploadHooks.ownerDrifted = drifted;

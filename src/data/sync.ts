@@ -1,9 +1,11 @@
 import { guarded } from '#core/guard';
-import type { StoredRecord } from '#core/types';
+import type { Expense, StoredRecord } from '#core/types';
 import { _hasId, heldKeys, heldList } from './held-lists';
+import { lists } from './lists';
 import { setPushGate } from './mode';
 import { _outbox, forgetOutbox, nameOf } from './outbox';
 import { _pullPages, mergeRows, type PulledRow, type Replaced } from './pull';
+import { find } from './records';
 import { isSupervised } from './roles';
 import { lastKnownRestricted, ownerTag } from './session';
 import { readText, removeKey, writeText } from './storage';
@@ -15,6 +17,8 @@ import { _supCanWrite, flushOutbox, queueChanges, sendable, travellingOwner } fr
 /** Calls that go up: filled in src/app. */
 export const syncHooks = {
   rowsArrived: (replaced: Replaced): void => void replaced,
+  /** Expenses that nobody else has are gone with the role that could send them. */
+  expensesLost: (expenses: readonly Expense[]): void => void expenses,
   /** A pull was applied, with or without rows. */
   pullApplied: (): void => {},
   /** A pull ended, well or badly. */
@@ -94,11 +98,14 @@ async function pull(owner: string, cursor: string): Promise<boolean> {
 
 function apply(owner: string, rows: readonly PulledRow[]): true {
   const isWhole = !readText(reconciledKey(owner));
+  const expenses = isWhole ? [...lists.exps] : [];
   if (isWhole) dropStrays(owner);
   const missing = isWhole && missingIn(rows);
   const replaced = mergeRows(rows, sendable(owner));
   _setCursor(owner, rows.at(-1)?.server_updated_at ?? '');
   if (Object.keys(replaced).length) syncHooks.rowsArrived(replaced);
+  const lost = lostOf(expenses, rows);
+  if (lost.length) syncHooks.expensesLost(lost);
   setPushGate(true);
   if (missing) {
     sbPushAll(missing);
@@ -141,6 +148,11 @@ function dropStrays(owner: string): void {
     }
   }
   removeKey(straysKey(owner));
+}
+
+function lostOf(expenses: readonly Expense[], rows: readonly PulledRow[]): readonly Expense[] {
+  const ids = new Set(rows.flatMap(({ type, record_id }) => (type === 'exp' ? record_id : [])));
+  return expenses.filter(({ id }) => !ids.has(String(id)) && !find('exps', id));
 }
 
 /**

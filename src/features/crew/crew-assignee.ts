@@ -1,5 +1,6 @@
 /** Who does a job: chosen on the job's screen at once, on its form when that is saved. */
-import { isClosed, isFinished } from '#core/job-statuses';
+import { todayStr } from '#core/days';
+import { isToDo } from '#core/job-statuses';
 import { counted } from '#core/text';
 import type { CrewMember, Job } from '#core/types';
 import { lists } from '#data/lists';
@@ -17,7 +18,7 @@ import { detailRow } from '#ui/details';
 import { control, element, html, nothing, type Paintable } from '#ui/paint';
 import { CLOSED, phoneHas } from './crew-catch-up';
 import { jobAssignTo } from './crew-dispatch';
-import { crewById, crewGateVisible, crewLabel, crewList, hasPhone } from './crew-roster';
+import { crewById, crewGateVisible, crewLabel, crewList, hasPhone, NO_PHONE } from './crew-roster';
 
 const COLLECTED_WITHIN_MS = 2 * 60_000;
 
@@ -39,11 +40,11 @@ function pickerRow(member: CrewMember): PickerRow {
   const { id, name, vehicleId } = member;
   const vehicle = vehById(vehicleId);
   const drives = vehicle ? vehLabel(vehicle) : '';
-  const jobs = lists.jobs.filter((job) => job.assignedTo === id && !isFinished(job)).length;
+  const jobs = lists.jobs.filter((job) => job.assignedTo === id && isToDo(job, todayStr())).length;
   return {
     id,
     title: crewLabel(id),
-    sub: hasPhone(member) ? drives : '⚠ Phone not linked — jobs won’t reach them',
+    sub: hasPhone(member) ? drives : NO_PHONE,
     meta: jobs ? `${counted(jobs, 'job')} on` : 'Nothing on',
     accent: 'gold',
     search: _rpNorm(`${name ?? ''} ${id}`),
@@ -75,11 +76,13 @@ export function jobFormSetWho(crewId: string): void {
 function syncJobWhoBtn(): void {
   const { _jobFormWho: crewId } = jobDraft;
   let hint = 'Nobody on the crew — it stays on your schedule';
-  if (crewById(crewId)?.removedAt) hint = hasLeft(crewId);
+  const member = crewById(crewId);
+  if (member?.removedAt) hint = hasLeft(crewId);
   else if (crewId) {
-    hint = crewById(crewId)?.connectionId
-      ? 'It goes to their phone the moment you save'
-      : 'Their phone isn’t connected yet — it’ll send when it is';
+    hint =
+      member && hasPhone(member)
+        ? 'It goes to their phone the moment you save'
+        : 'Their phone isn’t connected yet — it’ll send when it is';
   }
   const name = crewId ? crewLabel(crewId) : 'Me';
   _rpSyncBtn('j-who-btn', 'j-who-main', 'j-who-sub', name, hint, crewId !== '');
@@ -106,8 +109,12 @@ export function jobWhoRow(job: Job): Paintable {
 /** Whether the phone has collected the job, as far as the rail has said, and whether there is one. */
 function _jobDeliveryChip(job: Job): string {
   const { assignedTo, railSentSeq, railSentAt = 0 } = job;
-  if (assignedTo && crewById(assignedTo)?.removedAt && !isClosed(job)) return hasLeft(assignedTo);
-  const link = railConnById(crewById(assignedTo)?.connectionId);
+  const member = crewById(assignedTo);
+  if (member && isToDo(job, todayStr())) {
+    if (member.removedAt) return hasLeft(member.id);
+    if (!hasPhone(member)) return NO_PHONE;
+  }
+  const link = railConnById(member?.connectionId);
   if (!link || !railSentSeq || phoneHas(job, link.connection_id) === CLOSED) return '';
   if ((link.peerSeq ?? 0) >= railSentSeq) return '✓ On their phone';
   const waited = Date.now() - railSentAt;

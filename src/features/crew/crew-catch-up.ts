@@ -1,6 +1,6 @@
-import { DAY_MS } from '#core/days';
+import { DAY_MS, todayStr } from '#core/days';
 import type { SentEvents, SentType } from '#core/rail-events';
-import { isClosed } from '#core/job-statuses';
+import { isToDo } from '#core/job-statuses';
 import { hashOf } from '#core/text';
 import type { Job, JobTold } from '#core/types';
 import { lists } from '#data/lists';
@@ -141,7 +141,7 @@ function bringUpToDate(job: Job, link: RailLink): void {
   if (here && isLater(here, toldOf(job, connection))) note(id, here, connection);
   const told = phoneHas(job, connection);
   const seq = Math.max(here?.seq ?? 0, toldOf(job, connection)?.seq ?? 0);
-  if (isClosed(job)) {
+  if (!isToDo(job, todayStr())) {
     if (told !== CLOSED && told !== undefined) {
       void railPush('job.removed', { jobId: id }, `catchup_${id}_${seq}`, link);
     } else if (here && (job._u ?? 0) < Date.now() - REMEMBERED_MS) {

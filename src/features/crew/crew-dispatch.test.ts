@@ -14,7 +14,8 @@ import { crewJobPayload } from './crew-payload';
 vi.mock('#features/rail/rail-push', () => ({ railPush: vi.fn() }));
 
 const [KIM, LEE] = ['owner/1', 'owner/2'];
-const job: Job = { id: 'j', type: 'Deck', status: 'confirmed', assignedTo: KIM, _u: 5 };
+const date = '2999-12-31';
+const job: Job = { id: 'j', type: 'Deck', status: 'confirmed', date, assignedTo: KIM, _u: 5 };
 
 /** What was sent since the last look: type, whose phone, and the event's id up to its nonce. */
 function sent(): string[] {
@@ -48,6 +49,7 @@ beforeEach(() => {
 test.each([
   ['kept', KIM, KIM, ['job.updated c1 jobupd']],
   ['kept and finished', KIM, KIM, ['job.removed c1 status-rm'], 'done'],
+  ['kept and billed before its day', KIM, KIM, ['job.updated c1 jobupd'], 'invoiced'],
   ['the owner’s', '', '', []],
   ['given', '', KIM, ['job.assigned c1 assign']],
   ['taken back', KIM, '', ['job.unassigned c1 unassign']],
@@ -122,6 +124,7 @@ test('no money and nothing unlisted crosses to a phone', () => {
     id: 'j',
     type: 'Deck',
     status: 'confirmed',
+    date,
     assignedTo: KIM,
     customerName: 'Ann',
     photos: [{ url: 'u', label: 'before' }],

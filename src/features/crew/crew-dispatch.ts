@@ -1,7 +1,8 @@
 /** How jobs get to the phones of the crew, follow every edit there, and leave again. */
 import { crewOccurrenceId } from '#core/crew-job';
+import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
-import { isClosed } from '#core/job-statuses';
+import { isToDo } from '#core/job-statuses';
 import type { OwnerToCrew, SentEvents } from '#core/rail-events';
 import type { Job } from '#core/types';
 import { change, find } from '#data/records';
@@ -61,6 +62,8 @@ async function handOver(previous: string | undefined, job: Job): Promise<boolean
   const { id, assignedTo } = job;
   const sends: Promise<number | boolean>[] = [];
   if (previous) {
+    // It may come back to them: then they aren't on their way yet.
+    if (crewById(previous)?.stateJob === id) change('crew', previous, { state: '' });
     const event = crewOccurrenceId('unassign', id, previous);
     sends.push(crewSendJob(previous, 'job.unassigned', { jobId: id }, event));
   }
@@ -72,7 +75,7 @@ async function handOver(previous: string | undefined, job: Job): Promise<boolean
 }
 
 /** Puts a job on a member's phone, and opens it there again when it was finished. */
-export async function crewAssign(job: Job, crewId: string): Promise<number | boolean> {
+async function crewAssign(job: Job, crewId: string): Promise<number | boolean> {
   const event = crewOccurrenceId('assign', job.id, crewId);
   return crewSendJob(crewId, 'job.assigned', crewJobNews(job), event);
 }
@@ -105,7 +108,7 @@ export function crewSyncJobById(jobId: string): void {
 export function crewSyncJob(job: Job): void {
   const { id, assignedTo, _u = Date.now() } = job;
   if (!assignedTo) return;
-  if (isClosed(job)) {
+  if (!isToDo(job, todayStr())) {
     const event = crewOccurrenceId('status-rm', id, assignedTo);
     void crewSendJob(assignedTo, 'job.removed', { jobId: id }, event);
   } else if (mayBeClosed(phoneHas(job, crewById(assignedTo)?.connectionId))) {

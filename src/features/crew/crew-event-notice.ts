@@ -1,4 +1,5 @@
-import { isClosed } from '#core/job-statuses';
+import { todayStr } from '#core/days';
+import { isBilled, isToDo } from '#core/job-statuses';
 import type { RailEvent } from '#core/rail-events';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -13,15 +14,15 @@ type Notice = Pick<EventNotice, 'title' | 'body' | 'kind' | 'open'>;
 const MESSAGE_LENGTH = 140;
 
 const NOTICES: Readonly<Record<string, (event: CrewReport) => Notice | null>> = {
-  'job.done': ({ name, payload }) => ({
-    title: 'Job finished',
-    body: `${name} finished ${jobName(payload.jobId)} — ready to invoice`,
-    kind: 'job',
-    open: textOf(payload.jobId),
-  }),
+  'job.done': ({ name, payload }) => {
+    const job = find('jobs', textOf(payload.jobId));
+    const next = job && isBilled(job) ? '' : ' — ready to invoice';
+    const body = `${name} finished ${jobName(job?.id)}${next}`;
+    return { title: 'Job finished', body, kind: 'job', open: textOf(payload.jobId) };
+  },
   'job.reopened': ({ name, payload }) => {
     const job = find('jobs', textOf(payload.jobId));
-    if (!job || !isClosed(job)) return null;
+    if (!job || isToDo(job, todayStr())) return null;
     const body = `${name} wants to go on with ${jobName(job.id)} — open it again if that’s right`;
     return { title: 'Job not finished', body, kind: 'job', open: job.id };
   },

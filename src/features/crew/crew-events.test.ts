@@ -68,8 +68,9 @@ describe('each event makes its record once, on the day on which it happened', ()
     ],
     [
       'photo.added',
-      { jobId: 'j1', photo: { id: 'p', url: 'https://img.example/p.jpg', label: 'roof' } },
-      () => find('jobs', 'j1')!.photos![0],
+      // The job went to somebody else before the phone had signal.
+      { jobId: 'other', photo: { id: 'p', url: 'https://img.example/p.jpg', label: 'roof' } },
+      () => find('jobs', 'other')!.photos![0],
       { id: 'p', label: 'general', _by: KIM },
     ],
     [
@@ -201,6 +202,17 @@ describe('what a member says of a job', () => {
     expect(find('jobs', 'j1')!.status).toBe('invoiced');
     expect(vi.mocked(desktopNotify).mock.lastCall).toMatchObject([{ title: 'Job not finished' }]);
   });
+
+  test('ends work that was billed before, and opens it again, whatever comes in meanwhile', () => {
+    change('jobs', 'j1', { status: 'invoiced', date: '2026-02-04' });
+    expect(report('job.done', done)).toBe(true);
+    expect(find('jobs', 'j1')).toMatchObject({ status: 'invoiced', doneAt: end });
+    expect(vi.mocked(desktopNotify).mock.lastCall).toMatchObject([{ body: 'Kim finished Deck' }]);
+    change('jobs', 'j1', { status: 'paid' });
+    report('job.reopened', done, {}, ARRIVED + MINUTE);
+    expect(find('jobs', 'j1')).toMatchObject({ status: 'paid', doneAt: '' });
+    expect(toast).toHaveBeenLastCalledWith('Kim opened Deck again');
+  });
 });
 
 test('an answer stands below what it answers, whatever the clocks say', () => {
@@ -245,7 +257,6 @@ test('a session ends by its own member’s stop alone, and its jobs’ series go
 });
 
 test.each([
-  ['photo.added', { jobId: 'other', photo: { url: 'https://img.example/p.jpg' } }],
   ['photo.added', { jobId: 'j1', photo: { url: 'javascript:alert(1)' } }],
   ['photo.added', { jobId: 'j1', photo: 'x' }],
   ['job.done', { jobId: 'gone' }],

@@ -1,6 +1,6 @@
-import { localDayStr } from '#core/days';
+import { localDayStr, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
-import { isClosed, isFinished } from '#core/job-statuses';
+import { isBilled, isFinished, isToDo } from '#core/job-statuses';
 import type { RailEvent } from '#core/rail-events';
 import { changedAt } from '#core/record-versions';
 import type { CrewMember, CrewMessage, Job, LineItem, Photo, PhotoLabel } from '#core/types';
@@ -8,6 +8,7 @@ import { amend, find } from '#data/records';
 import { advanceSeries } from '#features/jobs/job-series';
 import type { RailLink } from '#features/rail/rail-connections';
 import { isOpenEnded } from '#features/schedule/job-look';
+import { endTimersOfDoneJobs } from '#features/timer/job-timer';
 import { toast } from '#ui/message-bar';
 import { crewEventNotify } from './crew-event-notice';
 import { addExpense, addReceipt, addTrip, addVehicle, readOdometer } from './crew-expense-events';
@@ -85,22 +86,30 @@ function finishJob(event: CrewReport): boolean {
   if (!job || isHeard(event, job)) return false;
   const time = timeOfStatus(event, job);
   const railFinished = saidOn(event, job);
-  if (isFinished(job)) {
+  // An invoice may have gone out before the work.
+  const isAhead = isBilled(job) && !job.doneAt;
+  if (isFinished(job) && !isAhead) {
     // Where another device has opened it again in the meantime, the phone has to get it anew.
     amend('jobs', job.id, { railFinished }, time);
     return false;
   }
   const day = localDayStr(new Date(at));
-  const { date = day, doneAt = new Date(at).toISOString(), status, _log } = job;
-  const was = { status, ...(isOpenEnded(job) && { dateTo: null }) };
+  const { date = day, _log } = job;
+  const doneAt = job.doneAt || new Date(at).toISOString();
+  const status = isAhead ? job.status : 'done';
+  const was = {
+    ...(isAhead ? { doneAt: '' } : { status: job.status }),
+    ...(isOpenEnded(job) && { dateTo: null }),
+  };
   const news: Partial<Job> = {
-    status: 'done',
+    status,
     railFinished: { ...railFinished, was },
-    _log: logged(event, _log, { a: 'set-status', f: 'done' }),
+    // Timers of the business on this job end by it.
+    _log: logged({ ...event, arrived: at }, _log, { a: 'set-status', f: 'done' }),
   };
   const finished = amend('jobs', job.id, news, time);
   // Somebody has changed its status since, of which the phone hadn't heard.
-  if (finished?.status !== 'done') return false;
+  if (finished?.status !== status) return false;
   const fields: Partial<Job> = {
     doneAt,
     // Open-ended work would go on to stand on every day.
@@ -108,6 +117,7 @@ function finishJob(event: CrewReport): boolean {
   };
   amend('jobs', job.id, fields, time);
   toast(`${name} finished ${job.type || 'a job'}`);
+  guarded('timer of a finished job', endTimersOfDoneJobs);
   guarded('next job of the series', () => advanceSeries(job.id));
   return true;
 }
@@ -118,21 +128,21 @@ function reopenJob(event: CrewReport): boolean {
   state(event, '');
   const job = find('jobs', textOf(payload.jobId));
   if (!job || isHeard(event, job)) return false;
-  const { status, railFinished, _log } = job;
+  const { railFinished, _log } = job;
   const was = railFinished?.connection === connectionId ? railFinished.was : undefined;
-  const isTheirs = status === 'done' && changedAt(job, 'status') === changedAt(job, 'railFinished');
+  const ended = was?.doneAt === undefined ? 'status' : 'doneAt';
+  const isTheirs = isFinished(job) && changedAt(job, ended) === changedAt(job, 'railFinished');
   const time = timeOfStatus(event, job);
   // Where it stays closed, it has to leave the phone.
   amend('jobs', job.id, { railFinished: { ...saidOn(event, job), isOpen: true } }, time);
   if (was && isTheirs) {
-    const a = { a: 'set-status', f: was.status ?? '' };
+    const a = { a: 'set-status', f: was.status ?? 'confirmed' };
     const byHand = job.ongoing && { openedByPayment: false };
     amend('jobs', job.id, { ...was, ...byHand, _log: logged(event, _log, a) }, time);
   }
   const what = job.type || 'a job';
-  if (isClosed(find('jobs', job.id) ?? job)) {
-    toast(`${name} wants to go on with ${what} — open it again if that’s right`);
-  } else toast(`${name} opened ${what} again`);
+  if (isToDo(find('jobs', job.id) ?? job, todayStr())) toast(`${name} opened ${what} again`);
+  else toast(`${name} wants to go on with ${what} — open it again if that’s right`);
   return true;
 }
 
@@ -236,14 +246,14 @@ function olderLines({ lineItems, lines }: OlderJob): readonly LineItem[] {
   return (lines ?? []).filter(({ desc, _crew }) => desc && !(_crew && known.has(_crew)));
 }
 
-/** Only for the member's own jobs: the photo itself is on the image host already. */
+/** The photo itself is on the image host already. */
 function addPhoto(event: CrewReport): boolean {
   const { payload, crewId, name, at } = event;
   _railCrewSeen(event);
   const job = find('jobs', textOf(payload.jobId));
   const sent = { ...(payload.photo as object) } as Record<string, unknown>;
   const url = imageOf(sent.url);
-  if (!job || !url || !crewId || job.assignedTo !== crewId) return false;
+  if (!job || !url) return false;
   const id = String(sent.id || `p_crew_${at}`);
   const photos = job.photos ?? [];
   if (isKnown(job, 'photos', id) || photos.some((photo) => photo.url === url)) return false;

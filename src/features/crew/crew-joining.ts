@@ -1,16 +1,15 @@
 /** How somebody gets onto the crew: a code that is read out, and what follows when their phone joins. */
 import { crewFormatCode } from '#core/join-codes';
 import type { RailInvite } from '#core/types';
+import { wait } from '#core/waits';
 import { change, find, seed } from '#data/records';
 import type { RailLink } from '#features/rail/rail-connections';
-import { railCancelLink, railStartLink } from '#features/rail/rail-links';
-import { toast } from '#ui/message-bar';
+import { railAskAbout, railCloseCode, railStartLink } from '#features/rail/rail-links';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { screen } from '#ui/parts';
 import { _screenStack, closeScreen, openScreen } from '#ui/screens';
-import { _crewRekey, adoptFromFormerSlots } from './crew-leaving';
-import { crewPushProfile } from './crew-profile';
-import { crewById, crewCanAdd, slotNumber } from './crew-roster';
+import { _crewRekey, crewMoved } from './crew-leaving';
+import { crewCanAdd, slotNumber } from './crew-roster';
 import { openCrewSetup } from './crew-setup';
 
 const STEPS = [
@@ -20,6 +19,7 @@ const STEPS = [
 ];
 /** Whoever works on something else isn't interrupted: the new member waits in My crew. */
 const MAY_GIVE_WAY = ['m-crewadd', 'm-crew', 'm-set-team', 'm-settings'];
+const ASK_AGAIN_MS = 2000;
 
 /** The invite whose code is on show. */
 let shown: RailInvite | null = null;
@@ -53,7 +53,7 @@ export async function openAddEmployee(replaces?: string): Promise<void> {
   const answer = await railStartLink('employee', replaces ? { replaces } : {});
   const invite = answer && 'jti' in answer ? answer : null;
   if (own !== opening) {
-    if (invite) railCancelLink(invite.jti);
+    if (invite) railCloseCode(invite.jti);
     return;
   }
   if (!invite?.code) {
@@ -76,12 +76,21 @@ export async function openAddEmployee(replaces?: string): Promise<void> {
           : nothing
       }`,
   );
+  void watch(invite.jti);
 }
 
-/** The code on show dies with its screen. */
+/** Two people stand there and wait for it. */
+async function watch(jti: string): Promise<void> {
+  await wait(ASK_AGAIN_MS);
+  if (shown?.jti !== jti) return;
+  await railAskAbout(jti);
+  void watch(jti);
+}
+
+/** The code on show dies with its screen, unless somebody has followed it. */
 function crewCancelInvite(): void {
   opening++;
-  if (shown?.jti) railCancelLink(shown.jti);
+  if (shown?.jti) railCloseCode(shown.jti);
   shown = null;
 }
 
@@ -107,11 +116,6 @@ export function crewOnLinked(link: RailLink, invite: RailInvite): void {
   change('crew', id, { connectionId, removedAt: null });
   const mayOpen = _screenStack.every((open) => MAY_GIVE_WAY.includes(open));
   if (shown?.jti === invite.jti) closeAdding();
-  if (isMoved) {
-    adoptFromFormerSlots();
-    crewPushProfile(id);
-    toast(`${crewById(id)?.name || 'They'} — new phone linked, everything moved across`);
-  } else if (mayOpen) {
-    openCrewSetup(id, true);
-  }
+  if (isMoved) crewMoved(id);
+  else if (mayOpen) openCrewSetup(id, true);
 }

@@ -16,6 +16,7 @@ import {
   crewPurge,
   crewRemove,
   crewReplacePhone,
+  crewUnite,
 } from './crew-leaving';
 import { bringMessages } from './crew-thread';
 
@@ -96,6 +97,26 @@ test('all that is a member’s follows them to their new phone, also what comes 
   const news = (id: string) => expect.objectContaining({ job: expect.objectContaining({ id }) });
   expect(sent).toContainEqual(['job.assigned', news('late')]);
   expect(sent).not.toContainEqual([expect.anything(), news('done')]);
+});
+
+test('who came back as somebody new keeps the new phone and what was typed, and has the rest', async () => {
+  const waiting = { id: 'm', text: 'Hi', mine: true, at: 1, onWay: { connection: 'c1', seq: 3 } };
+  hold('crew', [
+    { id: KIM, name: 'Kim', phone: '0400', vehicleId: 'ute', connectionId: 'c1', msgs: [waiting] },
+    { id: 'owner/2', name: 'kim', phone: '', vehicleId: 'van', connectionId: 'c2', joinedAt: 9 },
+  ]);
+  const link = { id: 'c2', token: 't', kind: 'employee', employeeId: 'owner/2' } as const;
+  put('railConnections', { ...link, linked_at: 9 });
+  vi.mocked(railRevokeConn).mockResolvedValueOnce(false);
+  await crewUnite(KIM, 'owner/2');
+  expect(lists.crew).toHaveLength(2);
+  // Whichever of the two somebody has just saved.
+  vi.mocked(railRevokeConn).mockResolvedValueOnce(true);
+  await crewUnite('owner/2', KIM);
+  expect(railRevokeConn).toHaveBeenLastCalledWith('c1');
+  const kept = { name: 'kim', phone: '0400', vehicleId: 'van', connectionId: 'c2' };
+  expect(lists.crew).toMatchObject([{ id: 'owner/2', ...kept, formerIds: [KIM], msgs: [waiting] }]);
+  expect(new Set(lists.jobs.map(({ assignedTo }) => assignedTo))).toEqual(new Set(['owner/2']));
 });
 
 test('supervisors change nobody, and only the maintainer deletes a member for good', async () => {

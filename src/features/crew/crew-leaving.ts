@@ -1,6 +1,7 @@
 /** How a member's phone is taken off the crew: for a new one, for good, or without a trace. */
+import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
-import { isClosed } from '#core/job-statuses';
+import { isToDo } from '#core/job-statuses';
 import { counted } from '#core/text';
 import type { CrewMember, Job, TimeEntry, Trip } from '#core/types';
 import { lists } from '#data/lists';
@@ -15,6 +16,7 @@ import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { crewCatchUp } from './crew-catch-up';
 import { openAddEmployee } from './crew-joining';
+import { crewPushProfile } from './crew-profile';
 import { crewById, crewCanAdd, crewLabel } from './crew-roster';
 import { bringMessages } from './crew-thread';
 import { crewTimer } from './crew-timers';
@@ -52,13 +54,15 @@ export async function crewReplacePhone(id: string): Promise<void> {
 export async function crewRemove(id: string): Promise<void> {
   const member = crewById(id);
   if (!mayChangeCrew() || !member) return;
-  const open = lists.jobs.filter((job) => job.assignedTo === id && !isClosed(job)).length;
+  const open = lists.jobs.filter((job) => job.assignedTo === id && isToDo(job, todayStr())).length;
   const left = open ? `\n\n${counted(open, 'open job')} will need somebody else.` : '';
   const agreed = await ask(
     `Remove ${nameOf(member)}?\n\nTheir phone stops working straight away. Their jobs, trips and hours stay with your business.${left}`,
     { yes: 'Remove', danger: true },
   );
-  if (!agreed || !(await retire(id))) return;
+  if (!agreed || !(await endPhone(id))) return;
+  change('crew', id, { connectionId: '', removedAt: Date.now() });
+  askWorkEnd(id);
   toast(member.name ? `${member.name} removed` : 'Crew member removed');
 }
 
@@ -66,12 +70,13 @@ function nameOf({ name }: CrewMember): string {
   return name || 'this crew member';
 }
 
-/** Ends a member's phone and their time on the crew; false when the phone goes on. */
-export async function retire(id: string): Promise<boolean> {
-  if (!(await endPhone(id))) return false;
-  change('crew', id, { connectionId: '', removedAt: Date.now() });
-  askWorkEnd(id);
-  return true;
+/** Somebody has joined with a new phone as if they were new: both entries become that of the new one. */
+export async function crewUnite(...ids: [string, string]): Promise<void> {
+  const linkedAt = (id: string) => railConnById(crewById(id)?.connectionId)?.linked_at ?? 0;
+  const [oldId, newId] = ids.sort((one, other) => linkedAt(one) - linkedAt(other));
+  if (!(await endPhone(oldId))) return;
+  askWorkEnd(oldId);
+  if (_crewRekey(oldId, newId)) crewMoved(newId);
 }
 
 /** True once the member's phone can't reach the business any more; else the message bar says why. */
@@ -98,14 +103,24 @@ export function _crewRekey(oldId: string | undefined, newId: string): boolean {
   const member = crewById(oldId);
   if (!member || !newId || member.id === newId) return false;
   const { _u, _when, ...fields } = member;
-  const formerIds = [...(member.formerIds ?? []), member.id];
-  const moved = { ...fields, id: newId, removedAt: null, formerIds };
-  // The new phone may have been heard of already.
+  // The new phone may have been heard of already, and its member been named.
   const present = crewById(newId);
-  if (present) put('crew', { ...present, ...moved, msgs: joinedThreads(member, present) });
+  const formerIds = [...(present?.formerIds ?? []), ...(member.formerIds ?? []), member.id];
+  const isSet = ([, value]: [string, unknown]) => value !== '' && value !== null;
+  const known = Object.fromEntries(Object.entries(present ?? {}).filter(isSet));
+  const { joinedAt } = member;
+  const moved = { ...fields, ...known, id: newId, joinedAt, removedAt: null, formerIds };
+  if (present) put('crew', { ...moved, msgs: joinedThreads(member, present) });
   else seed('crew', moved);
   remove('crew', member.id);
   return true;
+}
+
+/** All that is a member's follows them to their new phone, which hears who they are. */
+export function crewMoved(id: string): void {
+  adoptFromFormerSlots();
+  crewPushProfile(id);
+  toast(`${crewById(id)?.name || 'They'} — new phone linked, everything moved across`);
 }
 
 /**

@@ -1,7 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { crewFormatCode, crewParseCode } from '#core/join-codes';
 import { hold } from '#data/lists';
-import { _crewAgo, _crewHhmm, _crewInitial, crewLabel, crewList, crewPast } from './crew-roster';
+import {
+  _crewAgo,
+  _crewHhmm,
+  _crewInitial,
+  crewLabel,
+  crewList,
+  crewPast,
+  isOnWay,
+} from './crew-roster';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-02-03T18:00:00+10:00') });
@@ -18,6 +26,19 @@ test('members are named, also those without a name and those who have left', () 
   expect(ids.map(crewLabel)).toEqual(['Kim', 'Crew 7', 'Crew 12', 'Crew c9', 'Crew']);
   const members = [{ name: '  ed' }, { id: 'owner/12' }, {}];
   expect(members.map(_crewInitial)).toEqual(['E', '12', '?']);
+});
+
+test.each([
+  ['today', {}, true],
+  ['yesterday', { stateAt: Date.parse('2026-02-02T18:00:00+10:00') }, false],
+  ['of a job that is somebody else’s by now', { stateJob: 'roof' }, false],
+])('“On my way” that was said %s', (_, member, is) => {
+  hold('jobs', [
+    { id: 'deck', assignedTo: 'owner/1' },
+    { id: 'roof', assignedTo: 'owner/7' },
+  ]);
+  const said = { state: 'onway', stateJob: 'deck', stateAt: Date.now() - 60_000 } as const;
+  expect(isOnWay({ id: 'owner/1', ...said, ...member })).toBe(is);
 });
 
 test('times are told as people say them', () => {

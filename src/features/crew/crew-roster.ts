@@ -1,5 +1,5 @@
 /** Who is on the crew, and what each member is called wherever they're named. */
-import { fmtDate, fmtTime, localDayStr, localTimeStr } from '#core/days';
+import { fmtDate, fmtTime, localDayStr, localTimeStr, todayStr } from '#core/days';
 import type { CrewMember } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
@@ -33,6 +33,16 @@ export function crewCanAdd(): boolean {
 /** Whether the member has a phone that this device can send to. */
 export function hasPhone({ connectionId }: CrewMember): boolean {
   return railConnById(connectionId) !== null;
+}
+
+export const NO_PHONE = '⚠ Phone not linked — jobs won’t reach them';
+
+/**
+ * Whether the member has said so today, of a job that is still theirs: nobody says that they have arrived.
+ */
+export function isOnWay({ id, state, stateJob, stateAt = 0 }: CrewMember): boolean {
+  const isToday = localDayStr(new Date(stateAt)) === todayStr();
+  return state === 'onway' && isToday && find('jobs', stateJob)?.assignedTo === id;
 }
 
 /** The slot that a member has by now: a new phone gives them another one. */

@@ -1,10 +1,9 @@
 /** The form in which the business names a crew member and says what they drive. */
-import { isClosed } from '#core/job-statuses';
 import { editedRecord } from '#core/records';
-import { counted, folded } from '#core/text';
+import { folded } from '#core/text';
 import type { CrewMember } from '#core/types';
 import { lists } from '#data/lists';
-import { change, put } from '#data/records';
+import { put } from '#data/records';
 import { _rpSetSelect, _rpSyncBtn, openRecordPicker } from '#features/records/record-picker';
 import { _vehPickerItems } from '#features/travel/vehicle-picker';
 import { vehById, vehDetail, vehLabel } from '#features/travel/vehicles';
@@ -15,8 +14,7 @@ import { detailRow } from '#ui/details';
 import { readTexts } from '#ui/form-texts';
 import { pickField, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
-import { crewAssign } from './crew-dispatch';
-import { retire } from './crew-leaving';
+import { crewUnite } from './crew-leaving';
 import { crewPushProfile } from './crew-profile';
 import {
   _crewAgo,
@@ -139,13 +137,7 @@ async function settleTwin(id: string, name: string): Promise<void> {
     name && crewList().find((other) => other.id !== id && folded(other.name) === folded(name));
   if (!twin) return;
   const isSame = await ask(
-    `You already have ${name} on the crew.\n\nSame person on a new phone?\n\nOK = retire the old entry and move their open jobs across.\nCancel = keep both (two different people with the same name).`,
+    `You already have ${name} on the crew.\n\nSame person on a new phone?\n\nOK = retire the old entry and move everything across.\nCancel = keep both (two different people with the same name).`,
   );
-  if (!isSame || !(await retire(twin.id))) return;
-  const open = lists.jobs.filter((job) => job.assignedTo === twin.id && !isClosed(job));
-  for (const { id: jobId } of open) {
-    const job = change('jobs', jobId, { assignedTo: id });
-    if (job) void crewAssign(job, id);
-  }
-  toast(`${counted(open.length, 'open job')} moved to the new phone`);
+  if (isSame) await crewUnite(twin.id, id);
 }

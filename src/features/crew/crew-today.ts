@@ -1,6 +1,7 @@
 /** What the crew is on today, as they have told: nobody is tracked. */
 import { fmtTime, jobOccursOnDay, todayStr } from '#core/days';
 import { guarded } from '#core/guard';
+import { isToDo } from '#core/job-statuses';
 import { counted, streetOf } from '#core/text';
 import type { CrewMember, Job, TimeEntry } from '#core/types';
 import { indexed } from '#data/indexed';
@@ -19,7 +20,16 @@ import { html, nothing, paint, repeat, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
 import { openScreen } from '#ui/screens';
 import { messageButton, unreadFrom } from './crew-messages';
-import { _crewAgo, _crewHhmm, _crewInitial, crewLabel, crewList } from './crew-roster';
+import {
+  _crewAgo,
+  _crewHhmm,
+  _crewInitial,
+  crewLabel,
+  crewList,
+  hasPhone,
+  isOnWay,
+  NO_PHONE,
+} from './crew-roster';
 import { openCrewSetup } from './crew-setup';
 import { crewTimer, isLeftRunning } from './crew-timers';
 
@@ -31,7 +41,6 @@ interface CrewDay {
   readonly current?: Job;
   readonly todays: readonly Job[];
   readonly lastDone?: Job;
-  readonly state: string;
 }
 
 const jobsOfMember = indexed('jobs', ({ assignedTo }) => assignedTo || undefined);
@@ -43,13 +52,12 @@ function _crewTodayState(c: CrewMember): CrewDay {
     .filter((job) => jobOccursOnDay(job, today))
     .sort((one, other) => byTime(one.time, other.time));
   const run = crewTimer(c.id);
-  const isDone = ({ status }: Job) => status === 'done' || status === 'invoiced';
   const [lastDone] = mine
-    .filter(isDone)
+    .filter((job) => !isToDo(job, today))
     .sort((one, other) => (doneOn(one) < doneOn(other) ? 1 : -1));
   const current =
-    (run && mine.find(({ id }) => id === run.jobId)) ?? todays.find((job) => !isDone(job));
-  return { c, run, current, todays, lastDone, state: c.state ?? '' };
+    (run && mine.find(({ id }) => id === run.jobId)) ?? todays.find((job) => isToDo(job, today));
+  return { c, run, current, todays, lastDone };
 }
 
 function doneOn({ doneAt, date = '' }: Job): string {
@@ -64,7 +72,7 @@ export function renderCrewTodayBar(): void {
 
 function bar(members: readonly CrewMember[]): TemplateResult {
   const running = members.filter((member) => _crewTodayState(member).run).length;
-  const onWay = members.filter(({ state }) => state === 'onway').length;
+  const onWay = members.filter(isOnWay).length;
   const messages = members.filter((member) => unreadFrom(member)).length;
   let line = messages ? counted(messages, 'new message') : '';
   if (onWay) line = `${onWay} on the way`;
@@ -126,6 +134,7 @@ function row(member: CrewMember): TemplateResult {
       <button type="button" class="cover card-title" @click=${open}>${crewLabel(member.id)}</button>
       <span class="badge ${hue}">${chip}</span>
       ${current ? line(streetOf(current.address || current.type)) : nothing} ${line(sub)}
+      ${hasPhone(member) ? nothing : line(NO_PHONE)}
       ${lastDone ? line(`last finished: ${lastDone.type || customerOf(lastDone) || 'a job'}`) : nothing}
     </span>
     ${ICO.next}
@@ -158,7 +167,7 @@ function runningFor(length: number): string {
 }
 
 /** What the member said last, by what it's worth. */
-function standing({ c, run, current, state }: CrewDay): { chip: string; hue: string; sub: string } {
+function standing({ c, run, current }: CrewDay): { chip: string; hue: string; sub: string } {
   if (run) {
     const started = `started ${_crewHhmm(run.start)}`;
     return hasOverrun(run)
@@ -169,14 +178,17 @@ function standing({ c, run, current, state }: CrewDay): { chip: string; hue: str
         }
       : { chip: runningFor(timerSessionMs(run)), hue: 'green', sub: started };
   }
-  if (state === 'onway') {
+  if (isOnWay(c)) {
     return {
       chip: 'on my way',
       hue: 'blue',
       sub: c.stateAt ? `said so ${_crewAgo(c.stateAt)}` : '',
     };
   }
-  if (current) return { chip: fmtTime(current.time) || 'no time set', hue: 'gold', sub: 'next up' };
+  if (current) {
+    const chip = fmtTime(current.time) || 'no time set';
+    return { chip, hue: 'gold', sub: hasPhone(c) ? 'next up' : '' };
+  }
   const sub = c.lastSeen ? `last seen ${_crewAgo(c.lastSeen)}` : '';
   return { chip: 'nothing on today', hue: 'grey', sub };
 }

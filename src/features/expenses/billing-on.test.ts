@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Doc, Expense, Job } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { put } from '#data/records';
-import { _expApplyBill, _expBillTargets, expBillLine, isCharged } from './billing-on';
+import { _expApplyBill, _expBillTargets, expBillLine, isCharged, unbill } from './billing-on';
 
 const JOB: Job = {
   id: 'j',
@@ -47,6 +47,8 @@ test('an expense has one line on its job, whatever is saved again', () => {
     { desc: 'Sleepers', qty: '1', price: '60.00', unit: 'item', fromExpense: 'e' },
   ]);
   expect(isCharged(TIMBER)).toBe(true);
+  unbill(TIMBER);
+  expect(lists.jobs[0]?.lineItems).toMatchObject([{ id: 'l' }]);
 
   // Whoever reads this has to charge for it some other way.
   put('jobs', { ...JOB, status: 'invoiced' });

@@ -6,7 +6,7 @@ import type { Amount, Doc, Expense, Job, LineItem } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { change, find } from '#data/records';
+import { amend, change, find } from '#data/records';
 
 /** What an expense can be billed on to. */
 type BillTarget = {
@@ -79,6 +79,18 @@ export function _expApplyBill(expense: Expense): string {
   if (!doc || doc.status === 'paid' || doc.status === 'void') return '';
   change('docs', doc.id, { items: withLine(doc.items) });
   return `added to ${doc.number || 'the document'}${doc.invoicedId ? INVOICED : ''}`;
+}
+
+/** Takes an expense's line off its job or document: nobody has paid for it. */
+export function unbill(expense: Expense): void {
+  if (!isCharged(expense)) return;
+  const { id, billedTo } = expense;
+  const others = (lines: readonly LineItem[] = []) =>
+    lines.filter(({ fromExpense }) => fromExpense !== id);
+  const target = billedTo?.id;
+  if (billedTo?.kind === 'job') {
+    amend('jobs', target, { lineItems: others(find('jobs', target)?.lineItems) });
+  } else amend('docs', target, { items: others(find('docs', target)?.items) });
 }
 
 /** What the customer reads on the line. */

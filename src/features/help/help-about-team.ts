@@ -70,7 +70,7 @@ export const ABOUT_TEAM = [
       ],
       roles: LOGINS,
       answer:
-        'Yes. Save the job, and the crew phone shows the new time, address or notes by itself. The job’s screen says “✓ On their phone” once it has arrived.',
+        'Yes. Save the job, and the crew phone shows the new time, address or notes by itself. The job’s screen says “✓ On their phone” once it has arrived, and “Phone not linked” if they have left the crew: they need a new code.',
     },
     {
       id: 'CREW-007',

@@ -7,7 +7,13 @@ import { toast } from '#ui/message-bar';
 import { railCall } from './rail-call';
 import { railConns } from './rail-connections';
 import { railPendingOf } from './rail-invites';
-import { railCancelLink, railLinkHooks, railPollLink, railStartLink } from './rail-links';
+import {
+  railAskAbout,
+  railCloseCode,
+  railLinkHooks,
+  railPollLink,
+  railStartLink,
+} from './rail-links';
 
 vi.mock('./rail-call');
 vi.mock('#data/backend-client', async (original) => ({
@@ -65,16 +71,33 @@ test('an accepted invite becomes a connection, once, and whoever waits for it he
   );
 });
 
-test('whoever follows an invite that was taken back is cut off again', async () => {
+test('a closed code is taken back, unless somebody has followed it before the rail could say so', async () => {
   hold('railInvites', [invite]);
-  railCancelLink('i1');
-  expect(railPendingOf('employee')).toBeNull();
-  answer({ 'resolve-connection': { body: { ok: false } } });
+  const open = { status: 200, body: { ok: false } };
+  vi.mocked(railCall).mockImplementationOnce(async () => open as never);
   await railPollLink();
+  // The answer to an earlier question comes late, and the one that counts never does.
+  vi.mocked(railCall)
+    .mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 1000, open)))
+    .mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  void railAskAbout('i1');
+  railCloseCode('i1');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(railPendingOf('employee')).toMatchObject({ closed: true });
   answer({ 'resolve-connection': { body: accepted } });
-  // The timer goes on asking.
   await vi.advanceTimersByTimeAsync(MINUTE_MS);
-  expect(asked()).toEqual(['resolve-connection', 'resolve-connection', 'revoke-connection']);
+  expect(railConns()).toMatchObject([{ connection_id: 'c1' }]);
+
+  hold('railConnections', []);
+  hold('railInvites', [invite]);
+  answer({ 'resolve-connection': { body: { ok: false } } });
+  railCloseCode('i1');
+  await railPollLink();
+  expect(railPendingOf('employee')).toBeNull();
+  // Whoever follows it now is cut off again.
+  answer({ 'resolve-connection': { body: accepted } });
+  await vi.advanceTimersByTimeAsync(MINUTE_MS);
+  expect(asked().at(-1)).toBe('revoke-connection');
   expect([railConns(), lists.railInvites]).toEqual([[], []]);
 });
 

@@ -1,6 +1,7 @@
 import { guarded } from '#core/guard';
 import type { RailInvite } from '#core/types';
 import { sbRefreshToken } from '#data/backend-client';
+import { amend, change } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
 import { SB_SESSION } from '#data/session';
 import { _settingsFlat } from '#data/settings-store';
@@ -122,20 +123,29 @@ export async function railPollLink(): Promise<number> {
   // The invites that lie on a crew phone are of a business that it doesn't work for as its owner.
   if (isEmployeeDevice()) return 0;
   let linked = 0;
-  for (const invite of railWatched()) {
-    const { jti, tok } = invite;
-    // Without signal it's asked about with the next pass.
-    const answer = await railCall<ResolvedLink>('resolve-connection', { jti, token: tok }).catch(
-      () => null,
-    );
-    if (!answer) continue;
-    const { status, body } = answer;
-    const isLinked = status === 200 && body?.ok && body.connection_id;
-    if (isLinked && (await settle(invite, body))) linked++;
-    else if ((status === 404 || status === 410) && isLongExpired(invite)) railRemovePending(jti);
-  }
+  for (const { jti } of railWatched()) if (await railAskAbout(jti)) linked++;
   keepAsking();
   return linked;
+}
+
+/** Asks about one invite; true when it has just become a connection. */
+export async function railAskAbout(jti: string): Promise<boolean> {
+  const invite = railWatched().find((held) => held.jti === jti);
+  if (!invite) return false;
+  const question = { jti, token: invite.tok };
+  // Without signal it's asked about with the next pass.
+  const answer = await railCall<ResolvedLink>('resolve-connection', question).catch(() => null);
+  if (!answer) return false;
+  const { status, body } = answer;
+  if (status === 200 && body?.ok && body.connection_id) return settle(invite, body);
+  const isGone = status === 404 || status === 410;
+  if (isGone && isLongExpired(invite)) railRemovePending(jti);
+  // As it was when the rail was asked: a question from before the code was closed says nothing.
+  if (status === 200 && body?.ok === false && invite.closed) {
+    // Another device may have heard since that somebody has followed it.
+    amend('railInvites', jti, { cancelled: true });
+  }
+  return false;
 }
 
 /** Makes the connection of an accepted invite, or ends it when the invite had been taken back. */
@@ -183,9 +193,16 @@ function keepAsking(): void {
   if (railWatched().length) timer = setTimeout(railPollLink, pause);
 }
 
-/** Takes an invite back: the one that is named, else the property manager's. */
-export function railCancelLink(jti = railPending()?.jti): void {
-  if (jti) cancelInvite(jti);
+/** Takes the property manager's link back. */
+export function railCancelLink(): void {
+  const invite = railPending();
+  if (invite) cancelInvite(invite.jti);
+}
+
+/** Takes a code back that isn't on show any more, unless somebody has followed it. */
+export function railCloseCode(jti: string): void {
+  change('railInvites', jti, { closed: true });
+  void railAskAbout(jti);
 }
 
 /** Where the property manager opens the link; '' when none is waiting. */

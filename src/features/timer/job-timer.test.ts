@@ -100,11 +100,16 @@ test('marking the job done ends its timer, also while timers are off', () => {
 });
 
 test('the timer of a job that was done on another device ends with it, and counts once', () => {
-  const [doneAt, later] = [HOUR, 2 * HOUR].map((time) => new Date(Date.now() + time).toISOString());
+  const [doneAt, later, again] = [1, 2, 3].map((hours) =>
+    new Date(Date.now() + hours * HOUR).toISOString(),
+  ) as [string, string, string];
+  const log = { a: 'set-status', by: '' };
   hold('jobs', [
     { id: 'a', status: 'done', doneAt },
     { id: 'b', status: 'invoiced', doneAt },
     { id: 'c', status: 'confirmed', doneAt },
+    // Opened again, and done a second time.
+    { id: 'd', status: 'invoiced', doneAt, _log: [{ ...log, f: 'done', t: Date.parse(again) }] },
   ]);
   hold('timeEntries', [
     session({ id: 'both', end: doneAt }),
@@ -112,6 +117,7 @@ test('the timer of a job that was done on another device ends with it, and count
     session({ id: 'alone', jobId: 'b' }),
     session({ id: 'back there', jobId: 'b', start: later }),
     session({ id: 'opened again', jobId: 'c' }),
+    session({ id: 'done again', jobId: 'd', start: later }),
   ]);
   endTimersOfDoneJobs();
   expect(lists.timeEntries.map(({ id, end }) => [id, end])).toEqual([
@@ -119,6 +125,7 @@ test('the timer of a job that was done on another device ends with it, and count
     ['alone', doneAt],
     ['back there', null],
     ['opened again', null],
+    ['done again', again],
   ]);
 });
 

@@ -2,7 +2,7 @@
  * How long work on a job took. Sessions hold when they began and ended and nothing counts in between,
  * so a closed app or an empty battery costs no time.
  */
-import { isFinished } from '#core/job-statuses';
+import { isFinished, pastStatuses } from '#core/job-statuses';
 import { freshId } from '#core/records';
 import type { TimeEntry } from '#core/types';
 import { BIZ } from '#data/business';
@@ -134,13 +134,21 @@ export function timerStopForJob(jobId: string): TimeEntry | undefined {
 export function endTimersOfDoneJobs(): void {
   if (!maySave('timeEntries')) return;
   for (const { id, jobId = '', start = '' } of lists.timeEntries.filter(isRunning).sort(byStart)) {
-    const job = find('jobs', jobId);
-    if (!job?.doneAt || !isFinished(job) || job.doneAt < start) continue;
+    const doneAt = doneTimes(jobId).find((time) => time >= start);
+    if (!doneAt) continue;
     const counted = jobSessions(jobId).find(({ who, end }) => !who && end && end > start);
-    const countedFrom = counted?.start ?? job.doneAt;
+    const countedFrom = counted?.start ?? doneAt;
     if (countedFrom <= start) remove('timeEntries', id);
-    else amend('timeEntries', id, { end: countedFrom < job.doneAt ? countedFrom : job.doneAt });
+    else amend('timeEntries', id, { end: countedFrom < doneAt ? countedFrom : doneAt });
   }
+}
+
+/** When a job that is over was done: it may have been opened again in between. */
+function doneTimes(jobId: string): string[] {
+  const job = find('jobs', jobId);
+  if (!job || !isFinished(job)) return [];
+  const again = pastStatuses(job).filter(({ status }) => status === 'done');
+  return [job.doneAt ?? '', ...again.map(({ t }) => new Date(t).toISOString())];
 }
 
 export async function timerDeleteSession(id: string, silent = false): Promise<boolean> {
