@@ -8,6 +8,7 @@ import {
   expectMessage,
   press,
   type RunningApp,
+  saveElsewhere,
   signUp,
   startApp,
   stored,
@@ -16,8 +17,10 @@ import {
 import {
   answer,
   giveRecogniser,
+  handOverText,
   isListening,
   openVoice,
+  overhear,
   type SpokenMicrophone,
   spokenMicrophone,
   tell,
@@ -30,6 +33,8 @@ const OWNER = 'talker@example.com';
 let mic: SpokenMicrophone;
 let app: RunningApp;
 let page: Page;
+/** All that the page has read aloud. */
+const spoken: string[] = [];
 
 beforeAll(async () => {
   mic = spokenMicrophone();
@@ -39,6 +44,7 @@ beforeAll(async () => {
   await storeRecords<Customer>(app, OWNER, 'cust', [
     { id: 'c_mary', name: 'Mary Walsh', email: 'mary@example.com', address: '1 Gum St' },
     { id: 'c_sarah', name: 'Sarah Mitchell', address: '2 Fern Rd' },
+    { id: 'c_joanna', name: 'Joanna Lee', email: 'joanna@example.com' },
   ]);
   await page.reload();
   await openVoice(page);
@@ -94,7 +100,6 @@ test('a job and a quote, confirmed by taps', async () => {
 test('the same by spoken answers alone', async () => {
   await giveRecogniser(page);
   // Reading aloud takes no time here.
-  const spoken: string[] = [];
   await page.exposeFunction('noteSpoken', (text: string) => void spoken.push(text));
   await page.evaluate(`phoneBridge.Plugins.TextToSpeech = {
     getSupportedVoices: async () => ({ voices: [] }),
@@ -155,4 +160,44 @@ test('what is discarded, or left, is never saved', async () => {
   await openVoice(page);
   expect(await page.isVisible('#voice-result')).toBe(false);
   expect([await jobs(), await docs()]).toEqual(known);
+});
+
+test('on a drive with a radio and a sat-nav, only a whole answer counts', async () => {
+  await saveElsewhere<Doc>(app, page, OWNER, 'docs', [
+    {
+      id: 'roof',
+      number: 'INV-007',
+      type: 'invoice',
+      status: 'sent',
+      customerId: 'c_mary',
+      items: [{ id: 'r', desc: 'Roof', qty: '1', price: '1500' }],
+    },
+  ]);
+  const known = (await jobs()).length;
+  const sent = (await mails()).length;
+  const ask = async (text: string) => {
+    await handOverText(app, text);
+    await mic.sayOverRadio(page, 'book-job');
+  };
+
+  await ask(RECORDINGS['book-job']!.text);
+  await overhear(page, 'turn right');
+  await answer(page, 'turn right yeah');
+  await expect.poll(() => spoken.at(-1)).toBe('Say yes to save it as it is, or no.');
+  expect(await jobs()).toHaveLength(known);
+  await answer(page, 'yeah, no worries');
+  await status('Job saved');
+  await expect.poll(jobs).toHaveLength(known + 1);
+
+  await ask('mark Mary Walsh’s invoice as paid');
+  await answer(page, 'yeah, but only a grand');
+  await answer(page, 'yeah, nah');
+  await expect.poll(() => spoken.at(-1)).toBe('Left it. Nothing changed.');
+
+  await ask('email Joanne that the tiles are in');
+  await overhear(page, 'go back');
+  await answer(page, 'nah');
+  await expect.poll(() => spoken.at(-1)).toBe('Left it. Nothing sent.');
+  expect(await mails()).toHaveLength(sent);
+  expect((await docs()).find(({ id }) => id === 'roof')).toMatchObject({ status: 'sent' });
 });

@@ -119,12 +119,27 @@ export async function giveRecogniser(page: Page): Promise<void> {
   await page.evaluate(`phoneBridge.Plugins.SpeechRecognition = (${scriptedRecogniser})()`);
 }
 
-/** Answers once the page listens. */
-export async function answer(page: Page, text: string): Promise<void> {
-  const hear = `SpeechRecognition.isRecording && !SpeechRecognition.hear(${JSON.stringify(text)})`;
-  await expect
-    .poll(() => page.evaluate(`(({ SpeechRecognition }) => ${hear})(phoneBridge.Plugins)`))
-    .toBe(true);
+/** Answers once the page listens, and waits until it has taken that. */
+export function answer(page: Page, text: string): Promise<void> {
+  return hear(page, text, 'await stops');
+}
+
+/** Something is said that isn’t for the app: it goes on listening. */
+export function overhear(page: Page, text: string): Promise<void> {
+  return hear(page, text);
+}
+
+async function hear(page: Page, text: string, then = ''): Promise<void> {
+  const heard = `(async ({ SpeechRecognition }) => {
+    if (!SpeechRecognition.isRecording) return false;
+    const stops = new Promise((resolve) => {
+      SpeechRecognition.addListener('listeningState', resolve);
+    });
+    SpeechRecognition.hear(${JSON.stringify(text)});
+    ${then};
+    return true;
+  })(phoneBridge.Plugins)`;
+  await expect.poll(() => page.evaluate(heard)).toBe(true);
 }
 
 export function isListening(page: Page): Promise<boolean> {

@@ -114,7 +114,7 @@ export const ABOUT_REMINDERS = [
       ],
       roles: LOGINS,
       answer:
-        'Jobs, quotes, invoices, payments and emails are shown to you first, and nothing is saved or sent until you say yes or tap it. Say “save” to keep a new quote or invoice as a draft. Small things you ask for, like a trip, a timer or a to-do, are saved at once.',
+        'Jobs, quotes, invoices, payments and emails are shown first, and nothing is saved or sent until you say yes or tap it. With more in your answer than a yes or a no, you are asked again. Say “save” to keep a new quote or invoice as a draft. Trips, timers, to-dos and the like are saved at once.',
     },
     {
       id: 'VOI-003',

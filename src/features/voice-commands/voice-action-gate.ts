@@ -13,7 +13,7 @@ import { _voiceSpeak } from '#features/voice/voice-speech';
 import { _wakeAck } from '#features/voice/wake-chimes';
 import { toast } from '#ui/message-bar';
 import { html } from '#ui/paint';
-import { hearYesNo } from './voice-answer';
+import { hearAnswer, SAVING } from './voice-answer';
 import type { CardRow } from './voice-confirm-card';
 import { _voiceHandOffReset, outcomeCard } from './voice-outcome';
 
@@ -34,6 +34,10 @@ interface ProposedChange {
   status: string;
   /** Ends in a sentence that begins with "Say yes". */
   question: string;
+  /** How it's put again after an unclear answer. */
+  again?: string;
+  /** What waits for the answer: "The payment". */
+  waiting: string;
   write: () => void;
 }
 
@@ -41,7 +45,7 @@ export async function proposeChange(change: ProposedChange): Promise<void> {
   _voiceShowTranscript(voice._voiceTranscript);
   voice._voiceActPending = change.write;
   _voiceActCard(change, _voiceCanHearAnswers() ? 'say yes to confirm' : TAP);
-  if (await _voiceConfirmAct(change.question, change.status)) voiceActConfirm();
+  if (await _voiceConfirmAct(change)) voiceActConfirm();
   // Nobody listens any more.
   else if (voice._voiceActPending === change.write) _voiceActCard(change, TAP);
 }
@@ -60,44 +64,46 @@ function _voiceActCard({ title, lines, button }: ProposedChange, how: string): v
   );
 }
 
-/** Reads the change back and listens once. True only after a clear yes. */
-async function _voiceConfirmAct(line: string, status = 'Confirm?'): Promise<boolean> {
+/** Reads the change back. True only after a clear yes. */
+async function _voiceConfirmAct(change: ProposedChange): Promise<boolean> {
+  const { question, status } = change;
   let isAgreed = false;
   await _voiceRound(async (isOn) => {
     voice._voiceState = 'confirming';
     _voiceSetStatus(status);
-    _vconf(`gate round=${voice._voiceConfirmGen} letters=${line.length}`);
+    _vconf(`gate round=${voice._voiceConfirmGen} letters=${question.length}`);
     if (_voiceCanHearAnswers()) {
-      isAgreed = await ask(line, isOn);
+      isAgreed = await ask(change, isOn);
     } else {
       _voiceSetStatus(TAP);
-      await _voiceSpeak(`${line.replace(/\s*say yes[^.]*\.$/i, '')} ${TAP}.`);
+      await _voiceSpeak(`${question.replace(/\s*say yes[^.]*\.$/i, '')} ${TAP}.`);
     }
     if (isOn()) voice._voiceState = 'idle';
   });
   return isAgreed;
 }
 
-async function ask(line: string, isOn: () => boolean): Promise<boolean> {
-  await _voiceSpeak(line);
+async function ask(
+  { question, again = 'Say yes to save it as it is, or no.', waiting }: ProposedChange,
+  isOn: () => boolean,
+): Promise<boolean> {
+  await _voiceSpeak(question);
   if (isOn()) await wait(ECHO_MS);
   if (!isOn()) return false;
   _voiceSetStatus('Wait for the tone…');
-  const answer = await hearYesNo('act', {
-    onLive() {
-      _voiceSetStatus('Listening — say yes or no');
-      void _wakeAck();
-    },
-  });
+  const onLive = () => {
+    _voiceSetStatus('Listening — say yes or no');
+    void _wakeAck();
+  };
+  const answer = await hearAnswer({ name: 'act', takes: SAVING, again, onLive }, isOn);
   _vconf(isOn() ? `answer ${answer}` : 'ended from elsewhere');
   if (!isOn()) return false;
   if (answer === 'yes') return true;
-  const isNo = answer === 'no';
-  _voiceSetStatus(isNo ? 'Left it' : 'Tap to confirm');
+  _voiceSetStatus(answer ? 'Left it' : 'Tap to confirm');
   void _voiceHandOffReset(
-    isNo
+    answer
       ? 'Left it. Nothing changed.'
-      : 'I did not catch that, so I have not changed anything. Tap to confirm.',
+      : `I did not catch that, so I have not changed anything. ${waiting} still waits. Tap to confirm.`,
   );
   return false;
 }

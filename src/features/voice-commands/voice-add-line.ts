@@ -97,6 +97,7 @@ function _voiceConfirmAddLine(record: Job | Doc, line: NewLine): Promise<void> {
     ],
     button: 'Add the line',
     status: 'Right job?',
+    waiting: 'The new line',
     question: [
       `Adding ${qty === 1 ? '' : `${qty} `}${desc}`,
       price === null ? ' with no price' : ` at ${_voiceSpokenMoney(price)} each`,

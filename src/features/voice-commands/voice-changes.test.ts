@@ -120,7 +120,10 @@ test('of two invoices the tapped one gets the payment that was spoken', async ()
 
 test.each([
   [['no'], 'Left it. Nothing changed.'],
-  [[''], 'I did not catch that, so I have not changed anything. Tap to confirm.'],
+  [
+    [''],
+    'I did not catch that, so I have not changed anything. The payment still waits. Tap to confirm.',
+  ],
 ])('the answer %j changes nothing, but the button still does', async (said, words) => {
   enter(said);
   await run(_voiceRecordPayment({}, 'paid'));

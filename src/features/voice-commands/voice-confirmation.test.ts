@@ -56,7 +56,7 @@ beforeEach(() => {
   vi.mocked(_voiceListenMatch).mockImplementation(async (_, judge) => {
     const { a, b } = voice._voiceToken ?? { a: '', b: '' };
     const heard = (answers.shift() ?? '').replace('TOKEN', `${a} ${b}`);
-    return { verdict: (heard && judge(heard)) || null, heard };
+    return { verdict: (heard && judge(heard, heard)) || null, heard };
   });
   vi.mocked(_voiceCommitJob).mockImplementation(() => {
     const { _voicePendingKind: kind, _voicePendingMeta: meta } = voice;
@@ -111,7 +111,7 @@ test.each<[PendingKind, SendDecision | null, string[], isLeftOpen: boolean]>([
   // Only the two words send, and nothing is saved by silence.
   ['send', null, ['yes', 'send it', 'go on'], true],
   ['send', null, ['save it', 'keep it', ''], true],
-  ['doc', { sendIt: true }, ['yes', 'don’t send it', 'save and send'], true],
+  ['doc', { sendIt: true }, ['yes', 'send it', 'save and send'], true],
   ['doc', { canSend: true }, ['', '', ''], true],
   ['job', null, ['', 'what?'], true],
 ])('%s %j, answered with %j, saves nothing', async (kind, meta, said, isLeftOpen) => {
@@ -137,7 +137,7 @@ test('two words that come too late don’t count, and new ones are asked for', a
     words.push(heard);
     // The recogniser took long to come up.
     if (words.length === 1) vi.setSystemTime(Date.now() + 26_000);
-    return { verdict: judge(heard) || null, heard };
+    return { verdict: judge(heard, heard) || null, heard };
   });
   vi.spyOn(Math, 'random')
     .mockReturnValueOnce(0)
@@ -155,7 +155,7 @@ test('a tap while it listens decides once, whatever is still heard', async () =>
   vi.mocked(_voiceListenMatch).mockImplementation(
     (_, judge) =>
       new Promise((resolve) => {
-        hear = () => resolve({ verdict: judge('yes') || null, heard: 'yes' });
+        hear = () => resolve({ verdict: judge('yes', 'yes') || null, heard: 'yes' });
       }),
   );
   for (const tap of [voiceConfirmSave, voiceDiscardPending]) {
@@ -174,7 +174,7 @@ test('it’s read again while it listens, and only the answer to that counts', a
   vi.mocked(_voiceListenMatch).mockImplementation(
     (_, judge) =>
       new Promise((resolve) => {
-        listening.push((heard) => resolve({ verdict: judge(heard) || null, heard }));
+        listening.push((heard) => resolve({ verdict: judge(heard, heard) || null, heard }));
       }),
   );
   await confirm('job', null);
@@ -285,7 +285,7 @@ test('another slot is found by voice and by tap, before any yes counts', async (
     ),
     expect.stringMatching(/^How about tomorrow at 11 a m\. Say yes/),
     expect.stringMatching(/^How about tomorrow at 2 p m\. Say yes/),
-    'Say yes to save it, or no.',
+    expect.stringMatching(/^The job still waits\. Say yes to save it, or no to discard\./),
     expect.stringMatching(/^How about tomorrow at 8 a m\. That’s back to the first one\. Say yes/),
     'Saved.',
   ]);

@@ -2,19 +2,15 @@ import { spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
-import {
-  _voiceHybridWord,
-  _voiceParseSaveConfirm,
-  savesDraft,
-} from '#features/voice/voice-answers';
+import type { Takes } from '#features/voice/voice-answers';
 import { _vlogEnd, _vlogTok } from '#features/voice/voice-log';
 import { _voiceResetUI, _voiceSetStatus } from '#features/voice/voice-panel';
 import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
 import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
-import { _voiceMintToken, _voiceTokenMatch } from '#features/voice/voice-token';
-import { hearAnswer } from './voice-answer';
+import { _voiceMintToken } from '#features/voice/voice-token';
+import { listenFor, SAVE_OR_DISCARD, sendOr } from './voice-answer';
 import {
   _voiceCanSendUndecided,
   _voiceIsSendAction,
@@ -28,7 +24,7 @@ import { _voiceDocHasPhotos, isDoc } from './voice-doc-checks';
 import { spokenOwners } from './voice-invoice-owner';
 import { _voiceJobDesc } from './voice-labels';
 import { _voiceDocReadbackText, _voiceReadbackText } from './voice-read-back';
-import { _voiceSlotAnotherWord, _voiceSlotShortText } from './voice-slot-words';
+import { _voiceSlotShortText } from './voice-slot-words';
 import { tokenWords } from './voice-token-block';
 import { spokenUnclear } from './voice-unclear-work';
 
@@ -49,9 +45,7 @@ interface Question {
   readonly short: string;
   readonly status: string;
   readonly window: number;
-  readonly judge: (heard: string) => Answer | null;
-  /** The answers that no later word could turn. */
-  readonly final: readonly Answer[];
+  readonly takes: Takes<Answer>;
   /** How the take log calls the answers. */
   readonly results: Partial<Record<Answer | 'late' | 'miss', string>>;
   readonly hint: string;
@@ -72,15 +66,19 @@ export function _voiceConfirmStart(): void {
   void _voiceConfirmRound(true);
 }
 
-/** Asks once more: after the whole read-back, in short, or for the slot that was just proposed. */
+/**
+ * Asks once more: after the whole read-back, in short, for the slot that was just proposed, or
+ * because nobody has answered.
+ */
 export async function _voiceConfirmRound(
-  readBack: boolean | 'slot',
+  readBack: boolean | 'slot' | 'waiting',
   status = READING,
 ): Promise<void> {
   const record = voice._voicePendingJob;
   if (voice._voiceConfirmBusy || voice._voiceState !== 'confirming' || !record) return;
   let text = readBack ? readBackOf(record) : '';
   if (readBack === 'slot') text = _voiceSlotShortText() || text;
+  if (readBack === 'waiting') text = stillWaits(record);
   await _voiceRound((isOn) => {
     return _voiceCanHearAnswers() ? askAloud(text, status, isOn) : askForTap(text);
   });
@@ -142,23 +140,24 @@ async function askAloud(text: string, status: string, isOn: () => boolean): Prom
   const token = voice._voiceToken;
   if (token) token.expiresAt = Date.now() + TOKEN_LIMIT_MS;
   _voiceSetStatus(question.status);
-  const { window, judge, final } = question;
-  const { verdict, heard } = await hearAnswer(window, judge, {
-    accumulate: !!token,
-    canTurn: (answer) => !final.includes(answer),
-  });
+  const { verdict, heard } = await listenFor<Answer>({ ...question, token: 'send' });
   if (!isOn()) return;
 
   const isLate = token !== null && Date.now() > token.expiresAt;
-  const answer = verdict === 'send' && isLate ? 'late' : (verdict ?? 'miss');
+  const isMiss = verdict === null || verdict === 'unclear';
+  const answer = isMiss ? 'miss' : verdict === 'send' && isLate ? 'late' : verdict;
   _vlogTok(heard, question.results[answer] ?? answer);
-  if (answer === 'late' || answer === 'miss') await askAgain(question, heard, isLate);
-  else await follow(answer);
+  if (answer === 'late' || answer === 'miss') {
+    if (isLate) _voiceMintToken();
+    await askAgain(question, heard, verdict === null);
+  } else await follow(answer);
 }
 
 async function follow(answer: Answer): Promise<void> {
   if (answer === 'discard') {
+    const isStored = ['send', 'jobdone'].includes(voice._voicePendingKind);
     voiceDiscardPending();
+    await _voiceSpeak(isStored ? 'Left it. Nothing changed.' : 'Discarded.');
     return;
   }
   if (answer === 'another') {
@@ -196,18 +195,23 @@ function closingWord(): string {
   }
 }
 
-async function askAgain(question: Question, heard: string, isLate: boolean): Promise<void> {
+async function askAgain(question: Question, heard: string, isTimeUp: boolean): Promise<void> {
+  const record = voice._voicePendingJob;
   voice._voiceConfirmTries++;
-  if (isLate) _voiceMintToken();
   _voiceRenderConfirmCard();
   if (voice._voiceConfirmTries >= question.tries) {
     _voiceSetStatus(question.lastStatus);
-    void _voiceSpeak(question.lastWords);
+    void _voiceSpeak(spaced(question.lastWords, record && stillWaits(record)));
     return;
   }
   _voiceEndRound();
   const status = heard ? `Heard “${heard.slice(0, 40)}” — ${question.hint}` : READING;
-  await _voiceConfirmRound(false, status);
+  await _voiceConfirmRound(isTimeUp && 'waiting', status);
+}
+
+function stillWaits(record: Job | Doc): string {
+  const customer = customerOf(record);
+  return `The ${isDoc(record) ? record.type : 'job'}${customer && ` for ${customer}`} still waits.`;
 }
 
 function questionOf(): Question {
@@ -223,11 +227,9 @@ function tokenQuestion(): Question {
     short: `Say: ${tokenWords()}.`,
     status: 'Listening for the two words…',
     window: 12_000,
-    judge(heard) {
-      if (_voiceTokenMatch(heard)) return 'send';
-      return isNew && _voiceHybridWord(heard) === 'save' ? 'draft' : null;
-    },
-    final: ['send'],
+    takes: isNew
+      ? sendOr('draft', 'discard')
+      : { no: 'discard', later: 'discard', drop: 'discard' },
     results: { send: 'match', late: 'expired' },
     hint: 'not quite. Listening again…',
     tries: 3,
@@ -242,12 +244,7 @@ function sendOrDraftQuestion(): Question {
     short: `Say save for a draft, or ${tokenWords()} to send it.`,
     status: 'Say the token to send, or “save” for a draft…',
     window: 12_000,
-    judge(heard) {
-      if (_voiceTokenMatch(heard)) return 'send';
-      const word = _voiceHybridWord(heard);
-      return word === 'save' ? 'draft' : word;
-    },
-    final: ['send'],
+    takes: sendOr('draft', 'discard'),
     results: {
       send: 'hybrid-send',
       draft: 'hybrid-draft',
@@ -265,21 +262,12 @@ function sendOrDraftQuestion(): Question {
 function saveQuestion(): Question {
   const verb = confirmVerb();
   const hasOther = canFindAnother();
-  const isDraft = ['doc', 'invjob'].includes(voice._voicePendingKind);
   return {
     full: `Say yes to ${verb}, or no to discard.${hasOther ? ' Or say find another.' : ''}`,
-    short: `Say yes to ${verb}, or no.`,
+    short: `Say yes to ${verb} as it is, or no.`,
     status: 'Say “yes” to save, or “no”…',
     window: 8000,
-    judge(heard) {
-      if (hasOther && _voiceSlotAnotherWord(heard)) return 'another';
-      if (isDraft) return savesDraft(heard, _voiceParseSaveConfirm);
-      const agrees = _voiceParseSaveConfirm(heard);
-      if (agrees === null) return null;
-      return agrees ? 'save' : 'discard';
-    },
-    // "No, find another" and "no, save it as a draft" go on after their no.
-    final: [hasOther || isDraft ? 'another' : 'discard'],
+    takes: { ...SAVE_OR_DISCARD, ...(hasOther && { another: 'another' }) },
     results: {
       save: 'save-yes',
       discard: 'save-no',

@@ -7,7 +7,7 @@ import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { toast } from '#ui/message-bar';
 import { html } from '#ui/paint';
-import { hearYesNo } from './voice-answer';
+import { hearAnswer, SENDING } from './voice-answer';
 import { announceAndSend, emailLines, sendNow, writeByHand } from './voice-email-sending';
 import { _voiceHandOffReset, leaveVoice, outcomeCard } from './voice-outcome';
 
@@ -31,7 +31,8 @@ export async function _voiceConfirmFuzzyRecipient(email: AddressedEmail): Promis
       `I matched that name to ${who}. If that is the right client, say send it, or say yes.`,
     );
     if (!isOn()) return;
-    const answer = await hearYesNo('email-fuzzy');
+    const again = 'Say yes to send it as it is, or no.';
+    const answer = await hearAnswer({ name: 'email-fuzzy', takes: SENDING, again }, isOn);
     if (!isOn()) return;
     if (answer === 'yes') isAgreed = true;
     else if (answer === 'no') leave(who);
@@ -53,7 +54,7 @@ function keepWaiting(who: string): void {
   _vlogEnd('email-fuzzy-unclear');
   _voiceSetStatus('Waiting — tap to send');
   void _voiceHandOffReset(
-    `I did not catch that, so I have not sent it. Tap send if ${who} is right.`,
+    `I did not catch that, so the email still waits. Tap send if ${who} is right.`,
   );
 }
 

@@ -110,7 +110,11 @@ test('of several clients the tapped one gets it', async () => {
 
 test.each([
   ['no, don’t send it', 'Left it. Nothing sent.', false],
-  ['', 'I did not catch that, so I have not sent it. Tap send if Steven Kowalski is right.', true],
+  [
+    '',
+    'I did not catch that, so the email still waits. Tap send if Steven Kowalski is right.',
+    true,
+  ],
 ])('the answer “%s” sends nothing', async (answer, words, isLeftOpen) => {
   await say({ customerName: 'Stephen Kowalsky' }, 'email', [answer]);
   expect(lastWords()).toBe(words);

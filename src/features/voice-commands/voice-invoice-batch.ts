@@ -7,18 +7,16 @@ import { find } from '#data/records';
 import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import { offerByNow, takeOffered } from '#features/documents/offered-invoice';
 import { swipeDone } from '#features/schedule/swipe-done';
-import { _voiceHybridWord, _voiceParseYesNo, savesDraft } from '#features/voice/voice-answers';
-import { _vlogTok } from '#features/voice/voice-log';
 import { _voiceSetStatus } from '#features/voice/voice-panel';
 import type { BatchDraft, InvoiceBatch } from '#features/voice/voice-pending';
 import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
 import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
-import { _voiceMintToken, _voiceTokenMatch } from '#features/voice/voice-token';
+import { _voiceMintToken } from '#features/voice/voice-token';
 import { toast } from '#ui/message-bar';
 import { show } from '#ui/tabs';
-import { hearAnswer } from './voice-answer';
+import { hearAnswer, SAVE_OR_DISCARD, sendOr } from './voice-answer';
 import {
   _voiceRenderBatchConfirm,
   offersSend,
@@ -37,8 +35,6 @@ import { askWhatIsCharged, spokenUnclear, unclearQuestions } from './voice-uncle
 /** The drafted invoices of a day: shown, and stored together on one answer, or not at all. */
 
 const ANSWER_MS = 9000;
-
-type Answer = 'send' | 'save' | 'discard';
 
 export async function confirmBatch(
   jobs: readonly Job[],
@@ -104,23 +100,23 @@ export async function _voiceBatchListen(isOn: () => boolean): Promise<void> {
     _voiceSetStatus(isSend ? 'Tap Send or Save on the card' : 'Tap Save on the card');
     return;
   }
-  const { verdict, heard } = await hearAnswer(ANSWER_MS, isSend ? sendOrSave : saveOrNot, {
-    accumulate: isSend,
-    canTurn: (answer) => answer !== 'send',
-  });
+  const answer = await hearAnswer<'send' | 'save' | 'discard'>(
+    {
+      name: 'batch',
+      window: ANSWER_MS,
+      takes: isSend ? sendOr('save', 'discard') : SAVE_OR_DISCARD,
+      token: 'send',
+      again: wayOn(batch),
+    },
+    isOn,
+  );
   if (!isOn()) return;
-  _vlogTok(heard, `batch-${verdict ?? 'unclear'}`);
-  if (verdict === 'discard') voiceBatchDiscard();
-  else if (verdict) _voiceBatchCommit(verdict === 'send');
-  else _voiceSetStatus('Tap Save or say the word when ready');
-}
-
-function sendOrSave(heard: string): Answer | null {
-  return _voiceTokenMatch(heard) ? 'send' : _voiceHybridWord(heard);
-}
-
-function saveOrNot(heard: string): Answer | null {
-  return savesDraft(heard, _voiceParseYesNo);
+  if (answer === 'discard') voiceBatchDiscard();
+  else if (answer) _voiceBatchCommit(answer === 'send');
+  else {
+    _voiceSetStatus('Tap Save or say the word when ready');
+    await _voiceSpeak(`${counted(batch.drafts.length, 'invoice')} still to be saved.`);
+  }
 }
 
 /** Whoever takes it ends the question: it's stored once, whatever is still heard. */

@@ -12,7 +12,7 @@ import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
 import { _voiceRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
-import { hearYesNo } from './voice-answer';
+import { hearAnswer, SENDING, type Question, YES_NO } from './voice-answer';
 import { _voiceJobsForDay, itemOfStop, pastDay, rowOf } from './voice-day-items';
 import { confirmBatch, draftsOf } from './voice-invoice-batch';
 import { badge, listRow, voiceList } from './voice-list';
@@ -97,7 +97,7 @@ async function askIncludeOpen(count: number, isOn: () => boolean): Promise<boole
   }
   return askAloud(
     `${those} — want me to mark ${isOne ? 'it done and invoice it' : 'those done and invoice them'} too?`,
-    'incl-open',
+    { name: 'incl-open', takes: YES_NO, again: 'Say yes to mark done what is open, or no.' },
     isOn,
   );
 }
@@ -116,14 +116,17 @@ async function askSend(drafts: readonly BatchDraft[], isOn: () => boolean): Prom
     sendable === count
       ? `${drafted} — send ${count === 1 ? 'it' : 'them'} now?`
       : `That’s ${count} drafted — send the ${sendable} with an email on file now?`,
-    'batch-send',
+    { name: 'batch-send', takes: SENDING, again: 'Say yes to send, or no.' },
     isOn,
   );
 }
 
-/** Silence and anything unclear is a no. */
-async function askAloud(question: string, name: string, isOn: () => boolean): Promise<boolean> {
-  await _voiceSpeak(question);
-  // Either way another question follows: a yes needn't be waited for.
-  return isOn() && (await hearYesNo(name, { canTurn: () => false })) === 'yes';
+/** Silence is a no, and so is what stays unclear. */
+async function askAloud(
+  text: string,
+  question: Question<'yes' | 'no'>,
+  isOn: () => boolean,
+): Promise<boolean> {
+  await _voiceSpeak(text);
+  return isOn() && (await hearAnswer(question, isOn)) === 'yes';
 }

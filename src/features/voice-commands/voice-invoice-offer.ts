@@ -7,23 +7,16 @@ import { viewDoc } from '#features/documents/doc-viewer';
 import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import { takeOffered } from '#features/documents/offered-invoice';
 import { emailWithPDF } from '#features/documents/send-document';
-import {
-  _voiceParseYesNo,
-  saysToDrop,
-  saysToKeep,
-  saysToSend,
-} from '#features/voice/voice-answers';
-import { _vlogTok } from '#features/voice/voice-log';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import { _voiceCanHearAnswers } from '#features/voice/voice-recogniser';
 import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
-import { _voiceMintToken, _voiceTokenMatch } from '#features/voice/voice-token';
+import { _voiceMintToken } from '#features/voice/voice-token';
 import { _wakeRearmNow } from '#features/voice/wake-capture';
 import { toast } from '#ui/message-bar';
 import { html } from '#ui/paint';
-import { hearAnswer } from './voice-answer';
+import { hearAnswer, sendOr } from './voice-answer';
 import { billedByVoice } from './voice-commit';
 import { type CardRow, totalOf } from './voice-confirm-card';
 import { type Refusal, refusalOf } from './voice-doc-checks';
@@ -115,25 +108,23 @@ export async function _voiceMarkDoneInvListen(isOn: () => boolean): Promise<void
     _voiceSetStatus(voice._voiceToken ? 'Tap Send or Save on the card' : 'Tap Save on the card');
     return;
   }
-  const { verdict, heard } = await hearAnswer(ANSWER_MS, sendOrKeep, {
-    accumulate: true,
-    canTurn: (answer) => answer !== 'send',
-  });
+  const answer = await hearAnswer<'send' | 'draft' | 'none'>(
+    {
+      name: 'md-inv',
+      window: ANSWER_MS,
+      takes: sendOr('draft', 'none'),
+      token: 'send',
+      again: `Say ${tokenWords()} to send it, or save it as a draft.`,
+    },
+    isOn,
+  );
   if (!isOn()) return;
-  _vlogTok(heard, `md-inv-${verdict ?? 'unclear'}`);
-  if (verdict === 'none') voiceMarkDoneNoInv();
-  else if (verdict) _voiceMarkDoneInvCommit(verdict === 'send');
-  else _voiceSetStatus('Tap Save or say the token when ready');
-}
-
-function sendOrKeep(heard: string): 'send' | 'draft' | 'none' | null {
-  if (_voiceTokenMatch(heard)) return 'send';
-  if (saysToDrop(heard)) return 'none';
-  const keeps = saysToKeep(heard);
-  if (keeps !== null) return keeps ? 'draft' : 'none';
-  if (_voiceParseYesNo(heard) !== false) return null;
-  // "No invoice" is what a button is called. Any other no is one to sending it.
-  return /\binvoice\b/i.test(heard) && saysToSend(heard) === null ? 'none' : 'draft';
+  if (answer === 'none') voiceMarkDoneNoInv();
+  else if (answer) _voiceMarkDoneInvCommit(answer === 'send');
+  else {
+    _voiceSetStatus('Tap Save or say the token when ready');
+    await _voiceSpeak('The invoice still waits.');
+  }
 }
 
 /** Whoever takes it ends the question: it's stored once, whatever is still heard. */

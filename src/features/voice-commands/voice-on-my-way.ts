@@ -30,6 +30,8 @@ function confirmWhom(stop: DayStop, transcript: string): Promise<void> {
     lines: [stopDesc(stop)],
     button: `Message ${customer}`,
     status: `Is ${customer} the right client?`,
+    again: `Say yes to message ${customer}, or no.`,
+    waiting: 'The message',
     question: `I matched that name to ${customer}. Say yes if that is the right client.`,
     write: () => void _voiceStartOmw(stop, transcript),
   });

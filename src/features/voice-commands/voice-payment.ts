@@ -80,6 +80,7 @@ async function _voiceConfirmPayment(invoice: Doc, fields: VoiceFields): Promise<
     ],
     button: isFull ? 'Mark paid' : 'Record payment',
     status: 'Confirm payment?',
+    waiting: 'The payment',
     question: [
       `Recording ${_voiceSpokenMoney(amount)} against ${spokenNumber(invoice)}`,
       `${customer && ` for ${customer}`}. `,

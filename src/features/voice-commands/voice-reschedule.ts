@@ -78,6 +78,7 @@ function _voiceConfirmReschedule(job: Job, place: NewPlace): Promise<void> {
     ],
     button: 'Move it',
     status: 'Move it?',
+    waiting: 'The move',
     question: [
       `Moving the ${customer && `${customer} `}${what}${from && ` from ${from}`}`,
       ` to ${_voiceSpokenDate(day)}${at(time)}. `,

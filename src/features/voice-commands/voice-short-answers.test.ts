@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { spaced } from '#core/text';
 import type { Customer, Doc, Job, JobStatus } from '#core/types';
 import { hold, lists } from '#data/lists';
@@ -13,7 +13,9 @@ import { _voiceInvoiceDay } from './voice-invoice-day';
 import { _voiceInvoiceJob } from './voice-invoice-job';
 import { _voiceMarkDone } from './voice-mark-done';
 import { _voiceRecordPayment } from './voice-payment';
-import { enter, lastWords, shown, tap } from './voice-stage-for-tests';
+import { _voiceReschedule } from './voice-reschedule';
+import { _voiceSendDoc } from './voice-send-doc';
+import { allWords, enter, lastWords, shown, tap } from './voice-stage-for-tests';
 
 /** What short answers do when they come as people say them: word by word, with second thoughts. */
 
@@ -76,6 +78,18 @@ const QUESTIONS = {
     hold('docs', [OWING]);
     void _voiceRecordPayment({ customerName: 'Mary' }, 'Mary paid');
   },
+  move() {
+    hold('jobs', [job(MARY.id, 'confirmed')]);
+    void _voiceReschedule({ newDate: 'tomorrow' }, 'move Mary to tomorrow');
+  },
+  'job that is done'() {
+    hold('jobs', [job(MARY.id, 'confirmed')]);
+    void _voiceMarkDone({}, 'the tap is done');
+  },
+  'invoice on file'() {
+    hold('docs', [{ ...OWING, customerId: MARY.id }]);
+    void _voiceSendDoc({ customerName: 'Mary' }, 'send Mary her invoice');
+  },
   'mail to a guessed name': () =>
     void _voiceSendEmail({ customerName: 'Marie Walch', body: 'On Friday' }, 'email Marie'),
   'job with other slots': () => void _voiceCreateJob({ jobType: 'Tap' }, 'book a tap'),
@@ -95,9 +109,12 @@ const QUESTIONS = {
     hold('jobs', [job(MARY.id, 'done')]);
     void _voiceInvoiceDay({ sendIt: true }, 'invoice the lot and send them');
   },
+  'day with open work'() {
+    hold('jobs', [job(TOM.id, 'confirmed')]);
+    void _voiceInvoiceDay({}, 'invoice the lot');
+  },
   async 'invoice of a job just done'() {
-    hold('jobs', [job(MARY.id, 'confirmed')]);
-    void _voiceMarkDone({}, 'the tap is done');
+    QUESTIONS['job that is done']();
     await untilItListens();
     await say('yes');
   },
@@ -128,7 +145,9 @@ function outcome(): string {
     vi.mocked(emailWithPDF).mock.calls.length + vi.mocked(_cmpDeliver).mock.calls.length;
   return [
     ...lists.docs.map(({ number, status }) => `${number} ${status}`),
-    ...lists.jobs.map(({ status }) => `job ${status}`),
+    ...lists.jobs.map(({ status, date }) =>
+      spaced('job', status, date !== DAY && status !== 'pending' && date),
+    ),
     mails > 0 && 'mailed',
     isWaiting && 'waits',
   ]
@@ -136,56 +155,193 @@ function outcome(): string {
     .join(', ');
 }
 
+/** What a question leads to. */
+interface Flow {
+  /** Null where only the two words do what is asked for. */
+  yes: string | null;
+  no: string;
+  /** What is said to a no. */
+  left: string;
+  /** How it's put again. */
+  again: string;
+  /** What is said when the time is up. */
+  waiting: string;
+}
+
+const AS_IT_IS = 'Say yes to save it as it is, or no.';
+
+const FLOWS: { [question in keyof typeof QUESTIONS]: Flow } = {
+  payment: {
+    yes: 'INV-007 paid',
+    no: 'INV-007 sent',
+    left: 'Left it. Nothing changed.',
+    again: AS_IT_IS,
+    waiting: 'The payment still waits.',
+  },
+  move: {
+    yes: 'job confirmed 2026-12-24',
+    no: 'job confirmed',
+    left: 'Left it. Nothing changed.',
+    again: AS_IT_IS,
+    waiting: 'The move still waits.',
+  },
+  'mail to a guessed name': {
+    yes: 'mailed',
+    no: '',
+    left: 'Left it. Nothing sent.',
+    again: 'Say yes to send it as it is, or no.',
+    waiting: 'the email still waits',
+  },
+  'job that is done': {
+    yes: 'job done, waits',
+    no: 'job confirmed',
+    left: 'Left it. Nothing changed.',
+    again: 'Say yes to mark it done as it is, or no.',
+    waiting: 'The job for Mary Walsh still waits.',
+  },
+  'invoice on file': {
+    yes: null,
+    no: 'INV-007 sent',
+    left: 'Left it. Nothing changed.',
+    again: 'Say: TOKEN.',
+    waiting: 'The invoice for Mary Walsh still waits.',
+  },
+  'job with other slots': {
+    yes: 'job pending',
+    no: '',
+    left: 'Discarded.',
+    again: AS_IT_IS,
+    waiting: 'The job still waits.',
+  },
+  'quote for later': {
+    yes: null,
+    no: 'QT-001 draft',
+    left: 'Saved as a draft.',
+    again: 'Say save for a draft, or TOKEN to send it.',
+    waiting: 'The quote for Mary Walsh still waits.',
+  },
+  'quote without an address': {
+    yes: 'QT-001 draft',
+    no: '',
+    left: 'Discarded.',
+    again: AS_IT_IS,
+    waiting: 'The quote for Tom Nguyen still waits.',
+  },
+  'quote to be sent': {
+    yes: null,
+    no: 'QT-001 draft',
+    left: 'Saved as a draft.',
+    again: 'Say: TOKEN.',
+    waiting: 'The quote for Mary Walsh still waits.',
+  },
+  'invoice of a job': {
+    yes: null,
+    no: 'INV-001 draft, job invoiced',
+    left: 'Saved as a draft.',
+    again: 'Say save for a draft, or TOKEN to send it.',
+    waiting: 'The invoice for Mary Walsh still waits.',
+  },
+  'day without addresses': {
+    yes: 'INV-001 draft, job invoiced',
+    no: 'job done',
+    left: 'Cancelled. Nothing invoiced.',
+    again: 'Nothing sent yet — say yes to save it as draft.',
+    waiting: '1 invoice still to be saved.',
+  },
+  'day to be sent': {
+    yes: null,
+    no: 'INV-001 draft, job invoiced',
+    left: '1 invoice saved as draft.',
+    again: 'Say TOKEN to send it, or save them as drafts.',
+    waiting: '1 invoice still to be saved.',
+  },
+  'day with open work': {
+    yes: 'job confirmed, waits',
+    no: 'job confirmed',
+    left: 'No worries — left those open, nothing invoiced.',
+    again: 'Say yes to mark done what is open, or no.',
+    waiting: 'left those open, nothing invoiced',
+  },
+  'invoice of a job just done': {
+    yes: null,
+    no: 'INV-001 draft, job invoiced',
+    left: 'Saved as a draft.',
+    again: 'Say TOKEN to send it, or save it as a draft.',
+    waiting: 'The invoice still waits.',
+  },
+};
+
+describe.each(Object.entries(FLOWS))('%s', (question, { yes, no, left, again, waiting }) => {
+  let before: string;
+  let asked: number;
+
+  beforeEach(async () => {
+    await QUESTIONS[question as keyof typeof QUESTIONS]();
+    await untilItListens();
+    before = outcome();
+    asked = allWords().length;
+  });
+
+  /** What has been said since the question. */
+  const since = () => allWords().slice(asked).join(' ');
+
+  const expectAskedAgain = () => {
+    const { a, b } = voice._voiceToken ?? { a: '', b: '' };
+    expect([outcome(), since()]).toEqual([before, again.replace('TOKEN', `${a} ${b}`)]);
+  };
+
+  test.each([[['yes']], [['no', 'worries']]])('a yes: %j', async (texts) => {
+    await say(...texts);
+    if (yes === null) expectAskedAgain();
+    else expect(outcome()).toBe(yes);
+  });
+
+  test.each([[['no']], [['yeah', 'nah']]])('a no: %j', async (texts) => {
+    await say(...texts);
+    expect([outcome(), since()]).toEqual([no, left]);
+  });
+
+  test('a yes with more is no yes', async () => {
+    await say('yeah,', 'Thursday');
+    expectAskedAgain();
+    await untilItListens();
+    await say('no,', 'not that one');
+    expect(outcome()).toBe(before);
+  });
+
+  test.each(['turn right', 'book Dave in for Friday', ''])(
+    'nobody answers: “%s”',
+    async (noise) => {
+      await say(noise);
+      expect(since()).toBe('');
+      expect(recogniser.isRecording).toBe(true);
+      await vi.advanceTimersByTimeAsync(13_000);
+      expect(since()).toContain(waiting);
+      expect(outcome()).toBe(before);
+    },
+  );
+});
+
 test.each<[keyof typeof QUESTIONS, string[], string]>([
-  ['payment', ['yes'], 'INV-007 paid'],
-  ['payment', ['yeah', 'nah'], 'INV-007 sent'],
-  ['payment', ['yep', 'nope,', 'hang on'], 'INV-007 sent'],
-  ['payment', ['nah', 'yeah'], 'INV-007 sent'],
   ['payment', ['yep', 'hang on'], 'INV-007 sent'],
-  ['mail to a guessed name', ['yes'], 'mailed'],
-  ['mail to a guessed name', ['yeah', 'nah'], ''],
+  ['payment', ['yeah, but', 'only a grand'], 'INV-007 sent'],
+  ['mail to a guessed name', ['send it'], 'mailed'],
   ['mail to a guessed name', ['send it', 'to another client'], ''],
-  ['job with other slots', ['yes'], 'job pending'],
-  ['job with other slots', ['yeah', 'nah'], ''],
-  ['job with other slots', ['yeah', 'wait'], 'waits'],
   ['job with other slots', ['no', 'find another'], 'waits'],
   ['quote for later', ['save', 'as draft'], 'QT-001 draft'],
-  ['quote for later', ['don’t', 'save it'], ''],
-  ['quote for later', ['don’t', 'send it'], 'waits'],
   ['quote for later', ['save', 'and send'], 'waits'],
-  ['quote for later', ['no,', 'save it', 'as a draft'], 'QT-001 draft'],
-  ['quote for later', ['no,', 'leave it'], ''],
-  ['quote for later', ['no,', 'don’t', 'send it'], 'waits'],
+  ['quote for later', ['don’t', 'save it'], ''],
+  ['quote for later', ['don’t', 'send it'], 'QT-001 draft'],
   ['quote for later', ['scrap', 'the draft'], ''],
-  ['quote without an address', ['yes'], 'QT-001 draft'],
-  ['quote without an address', ['no'], ''],
-  ['quote without an address', ['yes', 'wait'], 'waits'],
-  ['quote without an address', ['save it', 'hold on'], 'waits'],
   ['quote without an address', ['no,', 'save it', 'as a draft'], 'QT-001 draft'],
   ['quote without an address', ['don’t', 'send it'], 'waits'],
   ['quote without an address', ['don’t', 'discard it'], 'waits'],
   ['quote to be sent', ['save', 'as draft'], 'QT-001 draft'],
-  ['quote to be sent', ['no,', 'save it', 'as a draft'], 'QT-001 draft'],
-  ['quote to be sent', ['save', 'and send'], 'waits'],
-  ['quote to be sent', ['don’t', 'send it'], 'waits'],
-  ['quote to be sent', ['yes'], 'waits'],
-  ['day without addresses', ['yes'], 'INV-001 draft, job invoiced'],
-  ['day without addresses', ['yeah', 'nah'], 'job done'],
-  ['day without addresses', ['yeah', 'hang on'], 'job done, waits'],
-  ['day without addresses', ['save', 'as draft'], 'INV-001 draft, job invoiced'],
-  ['day without addresses', ['don’t', 'save it'], 'job done'],
-  ['day without addresses', ['don’t', 'send it'], 'job done, waits'],
-  ['day without addresses', ['no,', 'save it', 'as a draft'], 'INV-001 draft, job invoiced'],
+  ['quote to be sent', ['cancel'], ''],
+  ['invoice on file', ['save it'], 'INV-007 sent, waits'],
   ['day without addresses', ['leave it'], 'job done, waits'],
-  ['day to be sent', ['save', 'as draft'], 'INV-001 draft, job invoiced'],
   ['day to be sent', ['don’t', 'save it'], 'job done'],
-  ['day to be sent', ['don’t', 'send it'], 'job done, waits'],
-  ['invoice of a job just done', ['save it'], 'INV-001 draft, job invoiced'],
-  ['invoice of a job just done', ['don’t', 'save it'], 'job done'],
-  ['invoice of a job just done', ['don’t', 'send it'], 'INV-001 draft, job invoiced'],
   ['invoice of a job just done', ['no', 'invoice'], 'job done'],
-  ['invoice of a job just done', ['scrap', 'the draft'], 'job done'],
-  ['invoice of a job just done', ['yes'], 'job done, waits'],
 ])('%s, answered with %j: %s', async (question, texts, expected) => {
   await QUESTIONS[question]();
   await untilItListens();

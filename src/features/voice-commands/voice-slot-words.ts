@@ -35,11 +35,6 @@ export function _voiceSlotNext(): SlotProposal | null {
   return slot;
 }
 
-/** Only these two words: "next" and "else" occur in an ordinary yes or no. */
-export function _voiceSlotAnotherWord(heard: string): boolean {
-  return /\b(?:another|different)\b/i.test(heard);
-}
-
 /** Why it's this slot: said after the record; '' when there is nothing to say. */
 export function _voiceSlotPhrase(): string {
   const offer = voice._voiceSlotCtx;

@@ -32,10 +32,10 @@ export const recogniserModule = {
 };
 
 export const listeningModule = {
-  async _voiceListenMatch(_: number, judge: (heard: string) => unknown) {
+  async _voiceListenMatch(_: number, judge: (heard: string, all: string) => unknown) {
     const { a, b } = voice._voiceToken ?? { a: '', b: '' };
     const heard = (answers.shift() ?? '').replace('TOKEN', `${a} ${b}`);
-    return { verdict: (heard && judge(heard)) || null, heard };
+    return { verdict: (heard && judge(heard, heard)) || null, heard };
   },
   async stopListening() {},
 };

@@ -1,141 +1,101 @@
-/** The words of short spoken answers. A refusal outweighs everything else that was said. */
-
-const YES = words('yes yeah yep yup sure send ok okay please definitely absolutely go');
-const NO = words('no nah nope not dont later draft just hold');
-const SAVE = words(
-  'yes yeah yep yup sure ok okay save saved confirm confirmed correct right go done good mark yeap',
-);
-const DONT_SAVE = words('no nah nope not dont cancel discard stop wait wrong scrap');
-/** "Okay, scrap it" agrees to nothing. */
-const AGREE = words('yes yeah yep yup yeap sure');
-/** Whoever says one of these beside a yes has thought again: "yep, hang on", "send another one". */
-const HESITATE = words('hang hold wait stop cancel discard scrap wrong different another other');
-const HOLD = words('hang hold wait');
-const KEEP = words('save saved draft keep leave');
-/** After a no, "leave it" keeps nothing. */
-const KEEP_AFTER_ALL = words('save saved draft keep');
-const REFUSE = words('no nope nah');
-const DISCARD = words('cancel discard stop scrap wrong');
-const SEND = words('send email');
-const SENDING = words('send sent sending email emailed emailing');
-/** What refuses nothing after a "don't". */
-const SPARING: ReadonlySet<string> = new Set([...SENDING, ...DISCARD]);
-
-const REVERSING = words('dont not never without');
-/** What may stand between a "don't" and the word that it belongs to: "don't you want to send it". */
-const BETWEEN = words(
-  'i you we it that them to be yet just even actually really want need a an the',
-);
-
-/** True, false, or null when it's neither. */
-export function _voiceParseYesNo(heard: string | null | undefined): boolean | null {
-  return answer(heard, YES, NO);
-}
-
-export function _voiceParseSaveConfirm(heard: string | null | undefined): boolean | null {
-  return answer(heard, SAVE, DONT_SAVE);
-}
+/**
+ * Reads short spoken answers. A radio, a passenger and a sat-nav say “yeah”, “right” and “go”, too:
+ * an answer counts only when nothing else is said with it.
+ */
 
 /**
- * For a document that could be sent: "don't send it" neither keeps it nor throws it away. A no may be
- * one to sending, too: "no, save it as a draft".
+ * The phrases that an answer is made of, without apostrophes; where two begin alike the longer one
+ * counts. Any other word makes the answer unclear.
  */
-export function _voiceHybridWord(heard: string | null | undefined): 'save' | 'discard' | null {
-  const { said, reversed } = wordsByMeaning(heard);
-  const keeps = saysToKeep(heard);
-  if (keeps !== false && hasSecondThought(said)) return null;
-  if (keeps === false || saysToDrop(heard)) return 'discard';
-  const lastNo = said.findLastIndex((word) => REFUSE.has(word));
-  const isToSending = hasAny(said.slice(lastNo + 1), KEEP_AFTER_ALL) || hasAny(reversed, SPARING);
-  if (lastNo >= 0 && !isToSending) return 'discard';
-  return keeps ? 'save' : null;
+const PHRASES = {
+  yes: `yes, yeah, yea, yep, yup, yeap, yeah good, sure, sure thing, for sure, of course, ok, okay,
+    righto, rightio, definitely, absolutely, certainly, please do, do it, go ahead, go for it,
+    no worries, no dramas, no drama, no problem, no problems, no probs, no stress, too easy,
+    too right, you bet, why not`,
+  no: 'no, nah, na, nope, no way, no good, not really, negative, dont do it, dont bother',
+  save: `save, keep, draft, drafts, a draft, as a draft, as draft, as drafts, book it in,
+    lock it in`,
+  send: 'send, send it off, send them off, email',
+  drop: `cancel, discard, scrap, delete, stop, bin, get rid of, forget it, forget that,
+    forget about it, never mind, nevermind, wrong, wrong one, thats wrong, not right,
+    thats not right, dont save, dont keep, no invoice, dont invoice`,
+  another: `another, another one, another time, another slot, another day, different, different one,
+    different time, different slot, different day, a different one, a different time,
+    a different slot, a different day`,
+  /** A no to sending, or to doing it now. */
+  later: 'dont send, dont email, later, maybe later, not yet, not now',
+  /** A no by itself; before anything else it turns that. */
+  dont: 'dont',
+  /** A yes where something is saved; beside another answer it says nothing. */
+  fine: `thats right, thats correct, thats it, all good, sounds good, looks good, spot on, correct,
+    confirm, confirmed, perfect`,
+  /** As good, but only as the whole answer: otherwise it belongs to “keep right” and “go back”. */
+  whole: 'go, go it, right, its right, good, its good, done, its done',
+  /** Says nothing by itself. */
+  small: `um, umm, uh, ah, er, hmm, oh, well, mate, please, thanks, thank you, cheers, ta, just, then,
+    now, it, that, this, them, those, all, find, that one, this one, the draft, the drafts,
+    the invoice, the invoices, the quote, the job, the booking, the lot, for now, for later,
+    for me, i reckon, leave it, leave that, leave them, go on, shell be right, she will be right,
+    dont worry, dont worry about it`,
+} as const;
+
+type Meaning = keyof typeof PHRASES | 'other';
+
+/** The meanings that a question takes, and what each of them answers it with. */
+export type Takes<Answer> = { readonly [meaning in Meaning]?: Answer };
+
+const MEANINGS: ReadonlyMap<string, Meaning> = new Map(
+  Object.entries(PHRASES).flatMap(([meaning, phrases]) =>
+    phrases.split(/,\s+/).map((phrase) => [phrase, meaning as Meaning] as const),
+  ),
+);
+const LONGEST_FIRST = [...MEANINGS.keys()].toSorted((one, other) => other.length - one.length);
+const PHRASE = new RegExp(`\\b(?:${LONGEST_FIRST.join('|')})\\b|\\w+`, 'g');
+
+const REFUSING = new Set<Meaning>(['no', 'drop', 'later', 'dont', 'other']);
+
+/** Whoever says one of these beside other words has answered, but nobody can tell what. */
+const ANSWERING = new Set<Meaning>(['yes', 'no', 'later', 'dont']);
+
+/** What is said to a question: an answer that it takes, “unclear”, or null for noise. */
+export function readAnswer<Answer>(heard: string, takes: Takes<Answer>): Answer | 'unclear' | null {
+  const text = plainText(heard);
+  const said = (text.match(PHRASE) ?? []).map((phrase) => {
+    const meaning = MEANINGS.get(phrase) ?? 'other';
+    if (meaning === 'whole') return phrase === text ? 'fine' : 'other';
+    return meaning;
+  });
+  const answer = said.includes('other') ? null : takes[lastOf(said)];
+  return answer ?? (said.some((meaning) => ANSWERING.has(meaning)) ? 'unclear' : null);
 }
 
-/**
- * For a document that can only be saved as a draft: its button's words count first, and "don't send
- * it" and "don't scrap it" are no answer. `parse` takes the others.
- */
-export function savesDraft(
-  heard: string,
-  parse: (heard: string) => boolean | null,
-): 'save' | 'discard' | null {
-  // "Leave it" is no yes to saving.
-  const named = _voiceHybridWord(heard.replace(/\bleave\b/gi, ''));
-  if (named) return named;
-  const agrees = hasAny(wordsByMeaning(heard).reversed, SPARING) ? null : parse(heard);
-  if (agrees === null) return null;
-  return agrees ? 'save' : 'discard';
+/** The last meaning decides. A yes adds nothing to what was named, and takes no refusal back. */
+function lastOf(said: readonly Meaning[]): Meaning {
+  const named = said.filter((meaning) => meaning !== 'small' && meaning !== 'fine');
+  if (!named.length) return said.includes('fine') ? 'fine' : 'other';
+  const last = named.reduce((before, meaning) => {
+    const agrees = meaning === 'yes' || meaning === 'send';
+    if (before === 'dont' || (agrees && REFUSING.has(before))) return 'other';
+    return meaning === 'yes' ? before : meaning;
+  });
+  return last === 'dont' ? 'no' : last;
 }
 
-/** Whether something shall be saved; null when nothing is said of it, or more: "save and send". */
-export function saysToKeep(text: string | null | undefined): boolean | null {
-  const { said, reversed } = wordsByMeaning(text);
-  if (hasAny(reversed, KEEP)) return false;
-  const lastKeep = said.findLastIndex((word) => KEEP.has(word));
-  // "Save it … hang on"
-  const isHeldBack = hasAny(said.slice(lastKeep + 1), HOLD);
-  return (lastKeep >= 0 && !isHeldBack && !hasAny(said, SEND)) || null;
-}
+const NOT_SENT =
+  /\b(?:dont|not|never|without)(?: (?:dont|not|never|without|i|you|we|it|that|them|to|be|yet|just|even|actually|really|want|need|a|an|the))* (?:send|sent|sending|email|emailed|emailing)\b/;
 
-/** A plain no doesn't say so: it may be one to sending. */
-export function saysToDrop(text: string | null | undefined): boolean {
-  const { said } = wordsByMeaning(text);
-  return hasAny(said, DISCARD) && !hasSecondThought(said);
-}
-
-/** Whether something shall be sent; null when nothing is said of it. */
+/** Whether a whole request says that something shall be sent; null when it says nothing of it. */
 export function saysToSend(text: string): boolean | null {
-  const { said, reversed } = wordsByMeaning(text);
-  if (hasAny(reversed, SENDING)) return false;
-  return hasAny(said, SEND) || null;
+  const said = plainText(text);
+  if (NOT_SENT.test(said)) return false;
+  return /\b(?:send|email)\b/.test(said) || null;
 }
 
 export function _voiceWordsOf(text: string | null | undefined): string[] {
   return (text ?? '').toLowerCase().match(/[a-z0-9]+/g) ?? [];
 }
 
-function answer(
-  heard: string | null | undefined,
-  agreeing: ReadonlySet<string>,
-  refusing: ReadonlySet<string>,
-): boolean | null {
-  // "Don't send it" must not count as "send".
-  const said = answerWords(heard);
-  const agrees = hasAny(said, agreeing);
-  // "Yes … wait" is no refusal either.
-  if (said.some((word) => refusing.has(word) && !(agrees && HESITATE.has(word)))) return false;
-  return (agrees && !hasAny(said, HESITATE)) || null;
-}
-
-/** A yes that is taken back, without a no: it decides nothing. */
-function hasSecondThought(said: readonly string[]): boolean {
-  return hasAny(said, AGREE) && hasAny(said, HESITATE) && !hasAny(said, REFUSE);
-}
-
-/** Parts the words that are meant as they stand from those that a "don't" or a "not" belongs to. */
-function wordsByMeaning(text: string | null | undefined) {
-  const said: string[] = [];
-  const reversed: string[] = [];
-  let isReversing = false;
-  for (const word of answerWords(text)) {
-    if (REVERSING.has(word)) isReversing = true;
-    else if (!BETWEEN.has(word)) {
-      (isReversing ? reversed : said).push(word);
-      isReversing = false;
-    }
-  }
-  return { said, reversed };
-}
-
 /** "Don't" is one word here. */
-function answerWords(heard: string | null | undefined): string[] {
-  return _voiceWordsOf(heard?.replace(/['’]/g, ''));
-}
-
-function hasAny(said: readonly string[], listed: ReadonlySet<string>): boolean {
-  return said.some((word) => listed.has(word));
-}
-
-function words(list: string): ReadonlySet<string> {
-  return new Set(list.split(' '));
+function plainText(heard: string): string {
+  return _voiceWordsOf(heard.replace(/['’]/g, '')).join(' ').replaceAll('do not', 'dont');
 }

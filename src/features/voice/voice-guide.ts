@@ -150,6 +150,10 @@ const GUIDE: readonly [category: string, items: readonly GuideItem[]][] = [
         can: 'One thing at a time.',
         tip: 'Ask for two at once, and Kestravon does the first and tells you to say the other one afterwards.',
       },
+      {
+        can: 'Answer with a plain yes or no.',
+        tip: 'With more in it than that, Kestravon asks again. The radio and the sat-nav answer nothing.',
+      },
       { can: 'Say numbers plainly.', tip: 'Twelve at sixty, not a dozen at sixty bucks a pop.' },
       {
         can: 'Money and documents always get checked with you.',

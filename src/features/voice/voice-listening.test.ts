@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ScriptedRecogniser, scriptedRecogniser } from '#platform/recogniser-for-tests';
 import { micHeld } from './microphone-lease';
-import { _voiceParseYesNo } from './voice-answers';
+import { readAnswer } from './voice-answers';
 import { _voiceListenMatch, stopListening } from './voice-listening';
 import { nextTake, voice } from './voice-session';
 import { _voiceTokenMatch } from './voice-token';
@@ -25,57 +25,58 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const yesOrNo = (heard: string) => {
-  const yes = _voiceParseYesNo(heard);
-  return yes === null ? null : { yes };
-};
+const yesOrNo = (heard: string) => readAnswer(heard, { yes: 'yes', no: 'no' });
 
 /** Until the recogniser is up. */
 const live = () => vi.advanceTimersByTimeAsync(1000);
 
-test('the first answer ends it, and the microphone is free again', async () => {
+test('what no word can turn ends it at once, and the microphone is free again', async () => {
   const onLive = vi.fn();
-  const answer = _voiceListenMatch(7000, yesOrNo, { onLive });
+  const answer = _voiceListenMatch(7000, yesOrNo, { onLive, final: 'no' });
   await live();
   expect(onLive).toHaveBeenCalledOnce();
   expect(micHeld()).toBe(true);
   recogniser.hear('um');
-  recogniser.hear('um no don’t');
-  expect(await answer).toEqual({ verdict: { yes: false }, heard: 'um no don’t' });
+  recogniser.hear('um no');
+  expect(await answer).toEqual({ verdict: 'no', heard: 'um no' });
   expect([recogniser.isRecording, micHeld()]).toEqual([false, false]);
 });
 
-test.each<[string, string[], boolean]>([
-  ['a later word turns it', ['yeah', 'yeah nah'], false],
-  ['what is said once more is no new word', ['yeah', 'Yeah.', 'yeah'], true],
-])('an answer that can turn counts after a pause: %s', async (_, texts, yes) => {
-  const answer = _voiceListenMatch(7000, yesOrNo, { canTurn: () => true });
+test.each([
+  ['a later word turns it', ['yeah', 'yeah nah'], 'no'],
+  ['a no can turn, too', ['no', 'no worries'], 'yes'],
+  ['a yes is one with nothing else', ['yeah', 'yeah but', 'yeah but only a grand'], 'unclear'],
+  ['what is said once more is no new word', ['yeah', 'Yeah.', 'yeah'], 'yes'],
+])('an answer counts after a pause: %s', async (_, texts, verdict) => {
+  const answer = _voiceListenMatch(7000, yesOrNo);
   await live();
   for (const text of texts) {
     recogniser.hear(text);
     await vi.advanceTimersByTimeAsync(300);
   }
   await vi.advanceTimersByTimeAsync(1000);
-  expect((await answer).verdict).toEqual({ yes });
+  expect((await answer).verdict).toBe(verdict);
 });
 
 test.each([
   ['the recogniser stops', 6000, () => recogniser.stopByItself(), 100],
   ['the time is up', 200, () => {}, 250],
-])('an answer that can turn counts as soon as %s', async (_, before, happens, after) => {
+])('an answer counts as soon as %s', async (_, before, happens, after) => {
   const end = vi.fn();
-  void _voiceListenMatch(7000, yesOrNo, { canTurn: () => true }).then(end);
+  void _voiceListenMatch(7000, yesOrNo).then(end);
   while (!recogniser.isRecording) await vi.advanceTimersByTimeAsync(1);
   await vi.advanceTimersByTimeAsync(7000 - before);
   recogniser.hear('yeah');
   happens();
   await vi.advanceTimersByTimeAsync(after);
-  expect(end).toHaveBeenCalledWith({ verdict: { yes: true }, heard: 'yeah' });
+  expect(end).toHaveBeenCalledWith({ verdict: 'yes', heard: 'yeah' });
 });
 
 test('two words on either side of a pause count together', async () => {
   voice._voiceToken = { a: 'MEADOW', b: 'HAMMER', expiresAt: 0 };
-  const answer = _voiceListenMatch(12_000, _voiceTokenMatch, { accumulate: true });
+  const answer = _voiceListenMatch(12_000, (_, all) => _voiceTokenMatch(all), {
+    final: true,
+  });
   await live();
   recogniser.hear('meadow');
   recogniser.stopByItself();
@@ -83,6 +84,17 @@ test('two words on either side of a pause count together', async () => {
   expect(recogniser.isRecording).toBe(true);
   recogniser.hear('hammer');
   expect(await answer).toEqual({ verdict: true, heard: 'meadow hammer' });
+});
+
+test('noise before a pause belongs to no answer', async () => {
+  const answer = _voiceListenMatch(7000, yesOrNo);
+  await live();
+  recogniser.hear('turn right');
+  recogniser.stopByItself();
+  await live();
+  recogniser.hear('yes');
+  await live();
+  expect((await answer).verdict).toBe('yes');
 });
 
 test.each([

@@ -29,14 +29,12 @@ const ANDROID_SETTLE_MS = 180;
 const MOST_REBUILDS = 4;
 
 export interface ListenOptions<Verdict> {
-  /** Judges what was said before the recogniser stopped together with what comes after it. */
-  accumulate?: boolean;
   /** The microphone is live. */
   onLive?: () => void;
-  /** Gets all that has been heard so far, whenever there is more of it. */
+  /** Gets what has been heard, whenever there is more of it. */
   onHeard?: (heard: string) => void;
-  /** Whether a later word could turn it, as in "yeah, nah": then it counts after a pause. */
-  canTurn?: (verdict: Verdict) => boolean;
+  /** What no later word could turn. Any other verdict waits a moment: “yeah … nah”. */
+  final?: Verdict;
 }
 
 export interface Answer<Verdict> {
@@ -45,7 +43,11 @@ export interface Answer<Verdict> {
   heard: string;
 }
 
-type Judge<Verdict> = (heard: string) => Verdict | null | undefined | false;
+/**
+ * Gets what the recogniser has heard since it was last started, and all since the question: of two
+ * words one may come before a stop, but noise before it belongs to no answer.
+ */
+type Judge<Verdict> = (heard: string, all: string) => Verdict | null | undefined | false;
 
 let current: { end: () => void; ended: Promise<unknown> } | null = null;
 
@@ -88,10 +90,9 @@ class Listening<Verdict> {
   private readonly owner = `listen-${Date.now()}`;
   private readonly microphone: Promise<unknown>;
 
+  /** What the present session of the recogniser has heard so far, and the ended ones. */
   private heard = '';
-  /** What ended sessions have heard, and what the present one has so far. */
-  private folded = '';
-  private partial = '';
+  private before = '';
 
   private isFinished = false;
   private isLive = false;
@@ -114,7 +115,7 @@ class Listening<Verdict> {
     private readonly judge: Judge<Verdict>,
     private readonly options: ListenOptions<Verdict>,
   ) {
-    log(`open window=${window} accumulate=${!!options.accumulate}`);
+    log(`open window=${window}`);
     this.ended = new Promise((resolve) => (this.resolve = resolve));
     this.microphone = micAcquire(this.owner);
     this.deadline = this.endAfter(window + START_GRACE_MS);
@@ -175,9 +176,8 @@ class Listening<Verdict> {
     log(`partial "${text}"`);
     if (!text) return;
     // The recogniser says it once more when it has made up its mind.
-    const isSame = wordsOf(text) === wordsOf(this.partial);
-    this.partial = text;
-    this.heard = this.options.accumulate ? spaced(this.folded, text) : text;
+    const isSame = wordsOf(text) === wordsOf(this.heard);
+    this.heard = text;
     if (!isSame) this.weigh();
   }
 
@@ -186,14 +186,18 @@ class Listening<Verdict> {
     clearTimeout(this.pause);
     const verdict = this.judged();
     if (verdict === null) return;
-    if (this.options.canTurn?.(verdict)) {
-      this.pause = setTimeout(() => this.finish(verdict), PAUSE_MS);
-    } else this.finish(verdict);
+    if (verdict === this.options.final) this.finish(verdict);
+    else this.pause = setTimeout(() => this.finish(verdict), PAUSE_MS);
   }
 
   private judged(): Verdict | null {
-    const verdict = this.heard && guarded('judge the answer', () => this.judge(this.heard));
+    const verdict =
+      this.heard && guarded('judge the answer', () => this.judge(this.heard, this.all));
     return verdict || null;
+  }
+
+  private get all(): string {
+    return spaced(this.before, this.heard);
   }
 
   private changeState(status: string | undefined): void {
@@ -221,16 +225,13 @@ class Listening<Verdict> {
     const session = this.sessions;
     await wait(LAST_WORDS_MS);
     if (this.isFinished) return;
-    if (this.options.accumulate) {
-      this.folded = spaced(this.folded, this.partial);
-      this.partial = '';
-      this.heard = this.folded;
-    }
     const verdict = this.judged();
     if (verdict !== null) {
       this.finish(verdict);
       return;
     }
+    this.before = this.all;
+    this.heard = '';
     await wait(RESTART_MS);
     // Another start may have come first: there must never be two.
     if (this.sessions === session && !this.isRebuilding) await this.start();
@@ -278,12 +279,12 @@ class Listening<Verdict> {
     if (this.isFinished) return;
     this.isFinished = true;
     log(
-      `finish verdict=${JSON.stringify(verdict)} heard="${this.heard}" sessions=${this.sessions} rebuilds=${this.rebuilds}`,
+      `finish verdict=${JSON.stringify(verdict)} heard="${this.all}" sessions=${this.sessions} rebuilds=${this.rebuilds}`,
     );
     clearTimeout(this.deadline);
     clearTimeout(this.pause);
     clearInterval(this.probe);
-    void this.letGo().then(() => this.resolve({ verdict, heard: this.heard }));
+    void this.letGo().then(() => this.resolve({ verdict, heard: this.all }));
   }
 
   private async letGo(): Promise<void> {
