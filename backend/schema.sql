@@ -251,8 +251,8 @@ begin
         when field in ('photos', 'items', 'pieces', 'lineItems', 'payments', 'msgs')
           and private.has_entries(held, field) and private.has_entries(other, field)
         then private.joined_list(field, held, other, ours, theirs)
-        when (private.time_of(theirs, field), private.text_of(other -> field))
-          > (private.time_of(ours, field), private.text_of(held -> field))
+        when (private.time_of(theirs, field), private.text_of(private.changed_with(other, field)))
+          > (private.time_of(ours, field), private.text_of(private.changed_with(held, field)))
         then other -> field
         else held -> field
       end as value
@@ -272,6 +272,22 @@ begin
   return case when private.choices(record, private.times_of(record)) = choices then record
     else record || jsonb_build_object('_when', times, '_set', choices) end;
 end
+$$;
+
+-- When work is done. Whoever moves it sets all of that.
+create or replace function private.planned() returns text[]
+language sql immutable
+as $$
+  select array['date', 'time', 'dateTo', 'multiDay', 'ongoing']
+$$;
+
+-- What a field of a record is set together with, or the field alone.
+create or replace function private.changed_with(record jsonb, field text) returns jsonb
+language sql immutable
+as $$
+  select case when field = any (private.planned())
+    then private.with_fields_of('{}', record, variadic private.planned())
+    else record -> field end
 $$;
 
 create or replace function private.joined_list(
@@ -516,13 +532,21 @@ as $$
   ), false)
 $$;
 
--- The times of a version. Each payment has one of its own.
+-- The times of a version. Each payment has one of its own. Of when work is done older versions of the app
+-- noted a time for each field: the latest counts for all of them.
 create or replace function private.times_of(record jsonb) returns jsonb
 language sql immutable
 as $$
   select times || (
     select coalesce(jsonb_object_agg(path, coalesce(times -> path, times -> '*', '0')), '{}')
     from (select 'payments/' || key from private.keyed(record, 'payments')) as payments (path)
+  ) || (
+    select coalesce(jsonb_object_agg(field, moved), '{}')
+    from unnest(private.planned()) as field
+      cross join (
+        select max((times ->> changed)::numeric) from unnest(private.planned()) as changed
+      ) as latest (moved)
+    where moved > 0
   )
   from (
     select case when private.is_known(record) then record -> '_when'

@@ -126,6 +126,13 @@ class Work {
     this.note(field, value);
   }
 
+  /** The day of one person and the time of another are nobody's. */
+  move(): void {
+    const moved = this.page.change('jobs', this.id, { [pick(['date', 'time'])!]: this.news })!;
+    this.note('date', moved.date);
+    this.note('time', moved.time);
+  }
+
   private entries(list: string): readonly Entry[] {
     return (this.record[list] ?? []) as readonly Entry[];
   }
@@ -207,6 +214,8 @@ const DOINGS: Record<keyof typeof NEW, readonly ((work: Work, news: string) => v
   jobs: [
     (work) => work.set('notes'),
     (work) => work.set('price'),
+    (work) => work.move(),
+    (work) => work.move(),
     (work) => work.set('status', pick(['confirmed', 'done', 'invoiced', 'paid'])),
     (work, news) => work.add('photos', { id: `f${news}`, label: 'site', pending: true }),
     (work, news) => work.add('photos', { id: `f${news}`, label: 'before', pending: true }),

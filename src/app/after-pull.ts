@@ -18,10 +18,11 @@ import { unbill } from '#features/expenses/billing-on';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
 import { repairLegacyApprovalPlaceholders } from '#features/jobs/approval-placeholders';
 import { formJobPulled } from '#features/jobs/job-draft';
-import { backfillSeriesQuotes, dropStoppedVisits } from '#features/jobs/job-series';
+import { backfillSeriesQuotes, dropStoppedVisits, renewVisits } from '#features/jobs/job-series';
 import { cardPaymentsPulled } from '#features/payments/card-payments';
 import { savedAddressMigrate } from '#features/places/saved-address-checks';
 import { endTimersOfDoneJobs } from '#features/timer/job-timer';
+import { renewTrips } from '#features/travel/planned-trips';
 import { ensureDefaultVehicle } from '#features/travel/vehicles';
 import { noticesCaughtUp } from '#services/notifications';
 
@@ -32,12 +33,15 @@ const REPAIR_PAUSE_MS = 50;
 let repairsDue = true;
 
 /** A pull has changed these lists: what follows from them does, too. `./views` repaints. */
-export function rowsArrived({ settings, docs = [], jobs = [], crew = [] }: Replaced): void {
+export function rowsArrived(replaced: Replaced): void {
+  const { settings, docs = [], jobs = [], kms = [], crew = [] } = replaced;
   repairsDue = true;
   if (settings) guarded('settings after pull', settingsAfterPull);
   guarded('saved addresses', savedAddressMigrate);
   guarded('stopped series', loadRecurStop);
   guarded('open job form', () => formJobPulled(jobs));
+  guarded('visits after a restore', () => renewVisits(jobs));
+  guarded('trips after a restore', () => renewTrips(kms));
   guarded('card payments', () => cardPaymentsPulled(docs));
   guarded('approvals', () => approvalsPulled(docs));
   guarded('messages to former phones', () => crew.forEach(bringMessages));

@@ -38,7 +38,7 @@ export function randomRecord(random: Random, id: string, time: number): Version 
   const record: Version = pick(random, [
     { id, type: 'invoice', status: 'sent', gst: '10', items: lines, payments: [], amountPaid: 0 },
     { id, type: 'invoice', status: 'sent', items: lines, photos: [{ id: 'p0', pending: true }] },
-    { id, status: 'confirmed', lineItems: lines, notes: 'Gate' },
+    { id, status: 'confirmed', lineItems: lines, notes: 'Gate', date: '2026-02-03', time: '09:00' },
     { id, amount: '12.50', items: lines },
     { id, name: 'Kim', msgs: [{ id: 'm0', text: 'Hi', at: time }] },
   ]);
@@ -83,6 +83,7 @@ function edit(random: Random, now: Draft<Version>, time: number): void {
   const value = pick(random, [`${time}`, time % 1000, null, undefined, { a: [time] }]);
   pick<() => void>(random, [
     () => (now[pick(random, ['notes', 'name', 'address'])] = value),
+    () => (now[pick(random, ['date', 'time', 'dateTo'])] = value),
     () => 'status' in now && (now.status = pick(random, ['draft', 'sent', 'done', 'paid'])),
     () => pay(random, now, time),
     () => pay(random, now, time),

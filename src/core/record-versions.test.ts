@@ -40,6 +40,13 @@ test.each<[string, object, object, object, object]>([
     { price: 20 },
     { photos: [photo], price: 20 },
   ],
+  [
+    'another day and length here, another time there',
+    { date: '2026-02-03', time: '09:00', duration: '1 hr' },
+    { date: '2026-02-05', duration: '2 hr' },
+    { time: '14:00' },
+    { date: '2026-02-03', time: '14:00', duration: '2 hr' },
+  ],
   ['the same field', { notes: '' }, { notes: 'ours' }, { notes: 'theirs' }, { notes: 'theirs' }],
   [
     'a line renamed here, repriced there',
@@ -133,6 +140,21 @@ test('a change that changes nothing is none', () => {
   };
   expect(changedVersion<Version>(record, same, 9)).toBeNull();
   expect(changedVersion<Version>(record, draftOf(record), 9)).toBeNull();
+});
+
+test('of a job that an older version of the app moved, the latest change of its day or time counts', () => {
+  const moved = (field: string, time: number, plan: object): Version => ({
+    id: 'a',
+    _u: time,
+    _when: { '*': 100, [field]: time },
+    ...plan,
+  });
+  const office = moved('date', 110, { date: '2026-02-05', time: '09:00', dateTo: '2026-02-06' });
+  const phone = moved('time', 120, { date: '2026-02-03', time: '14:00' });
+  for (const record of [joined(office, phone), joined(phone, office)]) {
+    expect(record).toMatchObject({ date: '2026-02-03', time: '14:00' });
+    expect(record).not.toHaveProperty('dateTo');
+  }
 });
 
 test('an older version of the app changes everything at once, but removes no payment', () => {

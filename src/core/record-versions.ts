@@ -54,6 +54,8 @@ const LONGEST_KEY = 60;
 const STAMPS = ['_u', '_by', '_when', '_unpaid', '_set'];
 /** What is set together, at the time of the status. */
 const SETTLED = ['status', 'paidAt', 'paidBy', 'amountPaid'];
+/** When work is done. Whoever moves it sets all of that: the day of one and the time of another are nobody's. */
+const PLANNED = ['date', 'time', 'dateTo', 'multiDay', 'ongoing'];
 const LONGEST_LOG = 40;
 /** Set by a restore. Otherwise a missing payment was only removed if its own path says so. */
 const ALL_PAYMENTS = 'payments/*';
@@ -198,7 +200,8 @@ export function joined<T extends StoredRecord>(held: T, other: T): T {
     else if (LISTS.includes(field) && hasEntries(held, field) && hasEntries(other, field)) {
       record[field] = joinedList(field, ours, theirs);
     } else {
-      const isTheirs = isLater(timeOf(theirs, field), their, timeOf(ours, field), our);
+      const [here, there] = [changedWith(held, field), changedWith(other, field)];
+      const isTheirs = isLater(timeOf(theirs, field), there, timeOf(ours, field), here);
       record[field] = isTheirs ? their : our;
     }
   }
@@ -225,6 +228,12 @@ export function joined<T extends StoredRecord>(held: T, other: T): T {
 /** Of two changes from one moment the one with the greater text stands: every device can tell which. */
 function isLater(time: number, value: unknown, otherTime: number, other: unknown): boolean {
   return time === otherTime ? textOf(value) > textOf(other) : time > otherTime;
+}
+
+/** What a field of a record is set together with, or the field alone. */
+function changedWith(record: object, field: string): unknown {
+  if (!PLANNED.includes(field)) return fieldOf(record, field);
+  return Object.fromEntries(PLANNED.map((planned) => [planned, fieldOf(record, planned)]));
 }
 
 function joinedList(list: string, ours: Version, theirs: Version): readonly Fields[] {
@@ -369,7 +378,10 @@ function timesOf(record: StoredRecord): Times {
   const times = isKnown(record) ? record._when! : { '*': asTime(record._u) };
   const payments = [...keyed(record, 'payments').keys()].map((key) => `payments/${key}`);
   const came = payments.map((path) => [path, times[path] ?? times['*'] ?? 0]);
-  return { ...times, ...Object.fromEntries(came) };
+  // Older versions of the app noted a time for each of the fields.
+  const moved = Math.max(...PLANNED.map((field) => times[field] ?? 0));
+  const plan = moved ? PLANNED.map((field) => [field, moved]) : [];
+  return { ...times, ...Object.fromEntries([...came, ...plan]) };
 }
 
 function asTime(noted: unknown): number {
@@ -416,6 +428,7 @@ function changedPaths(was: StoredRecord, now: StoredRecord): string[] {
     }
     // What the payments add up to changes with them.
     if (field === 'amountPaid' && unlisted(was) === unlisted(now)) return [];
+    if (PLANNED.includes(field)) return PLANNED;
     return SETTLED.includes(field) ? 'status' : field;
   });
 }

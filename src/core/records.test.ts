@@ -25,6 +25,16 @@ test('a form saves what it changed and leaves the rest as it is stored by then',
   expect(editedRecord([], opened, before, now)).toEqual({ ...opened, phone: '' });
 });
 
+test('a time that is changed in a form is saved with the day that the form shows', () => {
+  const opened = { id: 'j_1', date: '2026-02-03', time: '09:00', notes: '' };
+  const { id, ...before } = opened;
+  const pulled = { ...opened, date: '2026-02-05', time: '10:00' };
+  const saved = (change: object) =>
+    editedRecord([pulled], opened, before, { ...before, ...change });
+  expect(saved({ time: '14:00' })).toEqual({ ...opened, time: '14:00' });
+  expect(saved({ notes: 'Dog' })).toEqual({ ...pulled, id, notes: 'Dog' });
+});
+
 test.each([
   ['', 'Dog', '', 'Dog'],
   ['', 'Dog', 'Gate 12', 'Gate 12\nDog'],

@@ -2,6 +2,8 @@ import type { Draft, StoredRecord } from './types';
 
 const SUFFIXES = 36 ** 4;
 
+const WHEN = ['date', 'time'];
+
 /** The last millisecond that an id was made of: this device never uses one twice. */
 let lastTime = 0;
 
@@ -27,7 +29,11 @@ export function editedRecord<T extends StoredRecord, F extends object>(
   fieldsNow: F,
 ): T {
   const stored = records.find((record) => record.id === opened.id) ?? opened;
-  return { ...stored, ...changedFields(fieldsBefore, fieldsNow) };
+  const changes = changedFields(fieldsBefore, fieldsNow);
+  // Somebody else may have moved it meanwhile: the time that was chosen here is meant for the day shown here.
+  const isMoved = WHEN.some((field) => field in changes);
+  const shown = Object.entries(fieldsNow).filter(([field]) => isMoved && WHEN.includes(field));
+  return { ...stored, ...changes, ...Object.fromEntries(shown) };
 }
 
 /**

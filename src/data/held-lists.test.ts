@@ -71,3 +71,25 @@ test('a list of the first versions is taken over, and what can’t be read is ke
   expect(jobs!.records).toEqual([]);
   expect(page.storedKeys().sort()).toEqual(['vlm_jobs_unreadable', 'vlm_settings']);
 });
+
+test.each<[string, object[]]>([
+  ['', []],
+  ['null', []],
+  ['[{"id":"b"', []],
+  ['[{"id":"b"},null]', [{ id: 'b' }]],
+])('a page that reads %j is brought again, once', async (text, rest) => {
+  let page = await openPage();
+  page.writeRow('vlm_cust', 0, () => text);
+  page.writeRow('vlm_cust', 1, () => '[{"id":"a"}]');
+  await page.writesSettled();
+  page = await openPage();
+  const list = page.heldList('vlm_cust');
+  expect(await list.read()).toBe(false);
+  expect(list.records).toEqual([...rest, { id: 'a' }]);
+
+  list.put({ id: 'a', name: 'Ann' } as StoredRecord);
+  await page.writesSettled();
+  page = await openPage();
+  expect(await page.heldList('vlm_cust').read()).toBe(true);
+  expect(page.heldList('vlm_cust').records).toEqual([...rest, { id: 'a', name: 'Ann' }]);
+});

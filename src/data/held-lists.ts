@@ -43,7 +43,10 @@ export function _hasId(record: unknown): record is StoredRecord {
 
 export class HeldList {
   private pages: Page[] = [];
-  /** Those that can't be read. The list's next write takes their rows, or every start would find them again. */
+  /**
+   * Those that have lost records, with what can still be read. The list's next write mends their rows, or
+   * every start would find them again.
+   */
   private damaged: Page[] = [];
   private readonly byId = new Map<string, StoredRecord>();
   /** The records of all pages in one, until one of them changes. */
@@ -99,8 +102,7 @@ export class HeldList {
 
   /** Holds these records and no others. */
   replace(records: readonly StoredRecord[]): void {
-    for (const page of this.pages) this.drop(page);
-    this.dropDamaged();
+    for (const page of [...this.pages, ...this.damaged.splice(0)]) this.drop(page);
     const pages: Page[] = [];
     for (let at = 0; at < records.length; at += PAGE) {
       pages.push({ row: pages.length, records: records.slice(at, at + PAGE) });
@@ -114,12 +116,13 @@ export class HeldList {
     const pages: Page[] = [];
     this.damaged = [];
     for (const [row, text] of await readRows(this.key)) {
-      const records = contents(text);
-      if (Array.isArray(records)) pages.push({ row: Number(row), records });
-      else {
-        this.keepAside(text);
-        this.damaged.push({ row: Number(row), records: [] });
-      }
+      const stored = contents(text);
+      const entries = Array.isArray(stored) ? (stored as (StoredRecord | null)[]) : [null];
+      const page = { row: Number(row), records: entries.filter((entry) => entry !== null) };
+      if (page.records.length) pages.push(page);
+      if (page.records.length === entries.length) continue;
+      this.keepAside(text);
+      this.damaged.push(page);
     }
     this.takePages(pages);
     const isWhole = !this.damaged.length;
@@ -129,7 +132,7 @@ export class HeldList {
   /** The first versions stored a list as one text. What isn't a list is for its feature to convert. */
   private takeOverText(): boolean {
     const text = readText(this.key);
-    const stored = contents(text ?? '{}');
+    const stored = contents(text ?? '{}', []);
     if (isObject(stored)) return true;
     if (stored) this.replace(stored as StoredRecord[]);
     else this.keepAside(text!);
@@ -176,12 +179,15 @@ export class HeldList {
 
   private write(page: Page): void {
     this.all = null;
-    this.dropDamaged();
+    this.mendDamaged();
     writeRow(this.key, page.row, () => JSON.stringify(page.records));
   }
 
-  private dropDamaged(): void {
-    for (const page of this.damaged.splice(0)) this.drop(page);
+  private mendDamaged(): void {
+    for (const page of this.damaged.splice(0)) {
+      if (page.records.length) this.write(page);
+      else this.drop(page);
+    }
   }
 
   private drop(page: Page): void {
@@ -191,9 +197,9 @@ export class HeldList {
 }
 
 /** The list or the object that a stored text holds; null when it can't be read. */
-function contents(text: string): object | null {
+function contents(text: string, empty: object | null = null): object | null {
   try {
-    const stored: unknown = JSON.parse(text || '[]') ?? [];
+    const stored: unknown = JSON.parse(text || 'null') ?? empty;
     return typeof stored === 'object' ? stored : null;
   } catch {
     return null;

@@ -112,6 +112,22 @@ function knowsMore({ type, record_id, deleted, payload }: PulledRow): boolean {
   return !deleted && held !== undefined && sortedText(held) !== sortedText(payload);
 }
 
+/**
+ * Whether a record outlasts a delete: it does when somebody has changed it afterwards. Undefined where the
+ * backend has to hear first what waits here; the row comes again then. It keeps payments for the day when their
+ * invoice comes back, and an invoice that has gone out stands against the delete of a draft.
+ */
+function outlastsDelete(
+  record: StoredRecord,
+  deleted: object,
+  deletedAt: number,
+  waiting: OutboxEntry | undefined,
+): boolean | undefined {
+  if (waiting?.op === 'delete' && 'payments' in deleted) return undefined;
+  if ((record._u ?? 0) > deletedAt) return true;
+  return waiting && ('payments' in record || 'unsent' in deleted) ? undefined : false;
+}
+
 /** Answers whether the row was news: most of them only bring back what this device has sent. */
 function mergeRow(
   row: PulledRow,
@@ -125,21 +141,18 @@ function mergeRow(
   if (row.deleted) {
     noteDelete(type, id, time);
     if (!held) return false;
-    if ((held._u ?? 0) > time) {
-      list.put(survivingVersion(held, time));
-      return false;
-    }
-    // The backend keeps payments for the day when their invoice comes back, and an invoice that has gone out
-    // stands against the delete of a draft: this one's change goes up first, and the row comes again.
-    if (waiting && ('payments' in held || (payload && 'unsent' in payload))) return false;
+    const outlasts = outlastsDelete(held, payload ?? {}, time, waiting);
+    if (outlasts) list.put(survivingVersion(held, time));
+    if (outlasts !== false) return false;
     list.remove(id);
     return true;
   }
-  // A record deleted here must not come back because the backend hasn't heard of it yet. One that somebody
-  // has changed since does, but what was paid on it goes up with the delete first.
+  if (!_hasId(payload)) return false;
+  // What was deleted here must not come back because the backend hasn't heard of it yet.
   const isDeleted =
-    waiting?.op === 'delete' && (time <= waiting.ts || 'payments' in (waiting.payload ?? {}));
-  if (!_hasId(payload) || isDeleted) return false;
+    waiting?.op === 'delete' &&
+    !outlastsDelete(payload, waiting.payload ?? {}, waiting.ts, waiting);
+  if (isDeleted) return false;
   const version = held ? joined(held, payload) : payload;
   if (held && sortedText(held) === sortedText(version)) return false;
   list.put(version);

@@ -4,11 +4,13 @@ import type { Customer, OdometerReading } from '#core/types';
 import { noteDelete } from './known-deletes';
 import { hold, lists } from './lists';
 import { setDemoMode } from './mode';
-import { _enqueue } from './outbox';
+import { _enqueue, _outbox, forgetOutbox } from './outbox';
 import {
   amend,
   change,
   find,
+  lastRestore,
+  noteRestore,
   put,
   putShared,
   receive,
@@ -151,6 +153,16 @@ test('a delete is later than the last change, and what brings the record back is
     'delete b 5003',
     'upsert b 5004',
   ]);
+});
+
+test('other devices hear of a restore before they hear of its deletes', () => {
+  _enqueue('me', { type: 'cust', recordId: 'a', op: 'delete', ts: NOW + 7 });
+  noteRestore();
+  expect(lastRestore()).toBe(NOW + 7);
+  const order = _outbox('me').map(({ recordId }) => recordId);
+  expect(order.indexOf('restore')).toBeLessThan(order.indexOf('a'));
+  forgetOutbox('me');
+  hold('settings', []);
 });
 
 test('the demo has records of its own', () => {

@@ -1,6 +1,8 @@
 import { guarded } from '#core/guard';
 import {
   amendedVersion,
+  broughtBackAt,
+  changedAt,
   changedVersion,
   deletedVersion,
   joined,
@@ -11,13 +13,27 @@ import type { StoredRecord } from '#core/types';
 import { knownDelete, noteDelete } from './known-deletes';
 import { type ListName, listOf, type RecordOf, typeOf } from './lists';
 import { SB_ENABLED } from './mode';
-import { _outbox, waitingDelete } from './outbox';
+import { _enqueue, _outbox, waitingDelete } from './outbox';
 import { dataOwner, ownerTag, sbUser } from './session';
 import { queueChanges } from './uploads';
 
 /**
  * How records change. Whoever changes one names its list and says what is new; memory, storage,
  * stamp, upload and every screen that shows it follow from that.
+ *
+ *     who saves                    with          counts from             beats
+ *     a person, what they changed  put, change   now                     earlier changes of that, and deletes
+ *     a person, all of it          putWhole      now                     all earlier changes, and deletes
+ *     two people, under one id     putShared     now; its `base` from 1  as `put` does; with its `base` nothing
+ *     a person, from a backup      restore       now                     all earlier changes, payments too
+ *     a person, by deleting        remove        now                     all earlier changes but payments
+ *     the app, by itself           amend         the last change         nothing that a person changes meanwhile
+ *     the app, from late news      amend, dated  when it happened        what was changed before that
+ *     each device, under one id    seed          1, or the last restore  deletes from before that restore
+ *     the app, what comes next     seedNext      as `seed`, or a delete  every delete that it knows of
+ *     the backend                  receive       its own times           what was changed before them
+ *
+ * “Now” is later than the record's last change and delete, whichever clock they were made by.
  */
 
 export type { ListName, RecordOf } from './lists';
@@ -142,6 +158,12 @@ export function lastRestore(): number {
   return Number(find('settings', RESTORE)?.restoredAt) || 0;
 }
 
+/** Whether the business has been restored, and somebody has changed a field of a record after that. */
+export function isSinceRestore(record: StoredRecord, field: string): boolean {
+  const restoredAt = lastRestore();
+  return restoredAt > 0 && changedAt(record, field) > Math.max(restoredAt, broughtBackAt(record));
+}
+
 /** Notes on every device that the business has just been restored. */
 export function noteRestore(): void {
   const owner = dataOwner();
@@ -152,6 +174,10 @@ export function noteRestore(): void {
     Math.max(Date.now(), lastRestore()),
   );
   put('settings', { id: RESTORE, restoredAt });
+  if (!owner) return;
+  // It goes up before the deletes, also after a reload: devices that hear of those have to know it.
+  const note = { type: typeOf('settings'), recordId: RESTORE, op: 'upsert', ts: 0 } as const;
+  for (const entry of [note, ...deletes]) _enqueue(owner, entry);
 }
 
 /**

@@ -6,7 +6,7 @@ import { FakeBackend } from './backend-for-tests';
 import { forgetLists, heldList } from './held-lists';
 import { hold, lists } from './lists';
 import { _sbPulled, setDemoMode, setPushGate } from './mode';
-import { forgetOutbox, unsentCount } from './outbox';
+import { _enqueue, forgetOutbox, unsentCount } from './outbox';
 import { resendSilent } from './patient-request';
 import { amend, change, put, recordHooks, remove } from './records';
 import { OWNER_TAG_KEY, setSession } from './session';
@@ -375,7 +375,9 @@ test('late news of a job that outlives its delete stands', async () => {
   const job = { id: 'j', notes: 'Dog', lineItems: [] };
   const line = { id: 'l', desc: 'Washer', qty: 1, price: 0 };
   hold('jobs', [{ ...job, _u: 9, _when: { '*': 1, notes: 9 } }]);
-  backend.put('jobs', { id: 'j', _u: 5 }, true);
+  // As the backend stores the delete of a record that has had no payments.
+  backend.put('jobs', { id: 'j', _u: 5, payments: null } as unknown as StoredRecord, true);
+  _enqueue(OWNER, { type: 'jobs', recordId: 'j', op: 'upsert', ts: 9 });
   await pullOnce();
   amend('jobs', 'j', { lineItems: [line] }, 2);
   // The change has gone up before: the backend brings the job back, and counts the delete as a change of all.

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { wholeVersion } from '#core/record-versions';
 import type { Doc, Job, SeriesFrequency } from '#core/types';
+import { forgetDeletes, noteDelete } from '#data/known-deletes';
 import { hold, lists } from '#data/lists';
 import { crewSendJob } from '#features/crew/crew-dispatch';
 import {
@@ -8,6 +9,7 @@ import {
   backfillSeriesQuotes,
   dropStoppedVisits,
   nextSeriesDate,
+  renewVisits,
 } from './job-series';
 
 vi.mock('#features/crew/crew-dispatch', () => ({ crewSendJob: vi.fn() }));
@@ -104,6 +106,28 @@ test('later visits cost what the series was booked at, also those that older ver
   expect(visits([agreed], { status: 'done' })).toEqual(['lawn', undefined]);
   hold('docs', []);
 });
+
+test.each<[string, number, number, number, boolean]>([
+  ['the restore took it away, of which this device hadn’t heard', 10, 20, 30, true],
+  ['somebody has deleted it since', 25, 20, 30, false],
+  ['the visit before was finished before the restore', 10, 20, 15, false],
+  ['nothing was restored', 20, 0, 30, false],
+])(
+  'a next visit that a pull takes away is due again? %s',
+  (_, deletedAt, restoredAt, doneAt, isDue) => {
+    hold('settings', [{ id: 'restore', restoredAt }]);
+    const times = { '*': 1, status: doneAt, seriesAdvanced: doneAt };
+    hold('jobs', [{ ...mowing, seriesAdvanced: true, _u: doneAt, _when: times }]);
+    noteDelete('jobs', 'j_1_n', deletedAt);
+    renewVisits([{ id: 'j_1_n' }]);
+    const [, next] = lists.jobs;
+    expect(next?._u).toBe(isDue ? restoredAt + 1 : undefined);
+    renewVisits([{ id: 'j_1_n' }]);
+    expect(lists.jobs).toHaveLength(isDue ? 2 : 1);
+    forgetDeletes();
+    hold('settings', []);
+  },
+);
 
 test('only a job of the series that still stands blocks the next day', () => {
   const booked: Job = { id: 'j_2', seriesId: 's_1', date: '2026-06-08', status: 'cancelled' };

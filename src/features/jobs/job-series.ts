@@ -7,7 +7,7 @@ import { broughtBackAt, changedAt } from '#core/record-versions';
 import type { Draft, Job, SeriesFrequency } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
-import { amend, change, find, remove, seedNext } from '#data/records';
+import { amend, change, find, isSinceRestore, remove, seed, seedNext } from '#data/records';
 import { crewSendJob } from '#features/crew/crew-dispatch';
 import { crewJobNews } from '#features/crew/crew-payload';
 
@@ -76,13 +76,37 @@ export function nextSeriesDate(day: string, frequency: SeriesFrequency, n = 1): 
 export function advanceSeries(jobId: string): void {
   const job = find('jobs', jobId);
   if (!job?.seriesId || job.seriesAdvanced) return;
-  if (job.status !== 'done' && job.status !== 'invoiced') return;
+  if (!isFinished(job)) return;
 
-  const next = job.date && job.seriesFreq && successor(job, job.date, job.seriesFreq);
+  const next = successor(job);
   change('jobs', jobId, { seriesAdvanced: true });
   if (!next) return;
   seedNext('jobs', next);
   if (next.assignedTo) sendToCrew(next, next.assignedTo);
+}
+
+function isFinished({ status }: Job): boolean {
+  return status === 'done' || status === 'invoiced';
+}
+
+/**
+ * A pull has changed these jobs or taken them away. Where a restore took a visit, and somebody who hadn't
+ * heard of that has finished the one before, it's due again.
+ */
+export function renewVisits(replaced: readonly Job[]): void {
+  const ids = new Set(replaced.map(({ id }) => id));
+  for (const job of lists.jobs) {
+    const { id, seriesId, seriesAdvanced } = job;
+    if (!seriesId || !(ids.has(nextId(id)) || (!seriesAdvanced && ids.has(id)))) continue;
+    // The restore may have brought it back as one that hasn't had its next visit.
+    const isDue = seriesAdvanced
+      ? isSinceRestore(job, 'seriesAdvanced')
+      : isFinished(job) && isSinceRestore(job, 'status');
+    const next = isDue && successor(job);
+    if (!next) continue;
+    amend('jobs', id, { seriesAdvanced: true });
+    seed('jobs', next);
+  }
 }
 
 /**
@@ -108,9 +132,10 @@ export function isDeletedOn(seriesId: string | undefined, day: string): boolean 
 }
 
 /** Null when it has been made already, its series was deleted, or another job of the series has the day. */
-function successor(job: Job, day: string, frequency: SeriesFrequency): Job | null {
+function successor(job: Job): Job | null {
+  if (!job.date || !job.seriesFreq) return null;
   const id = nextId(job.id);
-  const date = nextSeriesDate(day, frequency);
+  const date = nextSeriesDate(job.date, job.seriesFreq);
   const taken = lists.jobs.some(
     (other) =>
       other.seriesId === job.seriesId && other.date === date && other.status !== 'cancelled',

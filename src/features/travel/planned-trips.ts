@@ -1,7 +1,8 @@
 /** A planned trip becomes a logged one when it has been driven, and its series moves on. */
 import type { Trip } from '#core/types';
 import { lists } from '#data/lists';
-import { change, find, seedNext } from '#data/records';
+import { change, find, isSinceRestore, seed, seedNext } from '#data/records';
+import { maySave } from '#data/roles';
 import { nextSeriesDate } from '#features/jobs/job-series';
 import { toast } from '#ui/message-bar';
 import { originOf } from './day-drives';
@@ -41,15 +42,37 @@ async function logPlanned(planned: Trip): Promise<void> {
 
 /** Books the next trip of a series, once for each that was driven and on whichever device. */
 function advanceTripSeries(trip: Trip): void {
-  const { id, date, time, seriesId, seriesFreq, seriesAdvanced } = trip;
-  if (!date || !seriesId || !seriesFreq || seriesAdvanced) return;
+  const { id, seriesId, seriesAdvanced } = trip;
+  if (!seriesId || seriesAdvanced) return;
+  const next = successor(trip);
   change('kms', id, { seriesAdvanced: true });
-  const next = nextSeriesDate(date, seriesFreq);
+  if (next) seedNext('kms', next);
+}
+
+/** The same as `renewVisits` for trips: a restore took the next one away, and this one was driven after it. */
+export function renewTrips(replaced: readonly Trip[]): void {
+  if (!maySave('kms')) return;
+  const ids = new Set(replaced.map(({ id }) => id));
+  for (const trip of lists.kms) {
+    if (!trip.seriesAdvanced || !ids.has(nextId(trip))) continue;
+    const next = isSinceRestore(trip, 'seriesAdvanced') && successor(trip);
+    if (next) seed('kms', next);
+  }
+}
+
+function nextId({ date, seriesId, seriesFreq }: Trip): string {
+  return date && seriesId && seriesFreq ? `t_${seriesId}_${nextSeriesDate(date, seriesFreq)}` : '';
+}
+
+/** Undefined when it doesn't repeat, or its series has a trip on that day. */
+function successor(trip: Trip): Trip | undefined {
+  const { date, time, seriesId, seriesFreq } = trip;
+  const next = date && seriesFreq && nextSeriesDate(date, seriesFreq);
   const isTaken = lists.kms.some((other) => other.seriesId === seriesId && other.date === next);
-  if (!next || isTaken) return;
+  if (!seriesId || !next || isTaken) return undefined;
   const vehicleId = _kmVehId(trip);
   const booked: Trip = {
-    id: `t_${seriesId}_${next}`,
+    id: nextId(trip),
     scheduled: true,
     status: 'booked',
     date: next,
@@ -69,5 +92,5 @@ function advanceTripSeries(trip: Trip): void {
     cardLogged: false,
   };
   const from = originOf(booked).from;
-  seedNext('kms', { ...booked, from: placeLabel(from), fromFull: from });
+  return { ...booked, from: placeLabel(from), fromFull: from };
 }

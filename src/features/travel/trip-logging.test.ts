@@ -3,10 +3,11 @@ import { todayStr } from '#core/days';
 import type { Doc, Job, Trip } from '#core/types';
 import { BIZ, setHome } from '#data/business';
 import { forgetLists } from '#data/held-lists';
+import { noteDelete } from '#data/known-deletes';
 import { hold, lists } from '#data/lists';
 import { googleDayLeg } from '#features/places/road-routing';
 import { toast } from '#ui/message-bar';
-import { realizeTrip } from './planned-trips';
+import { realizeTrip, renewTrips } from './planned-trips';
 import { autoLogKmHomeIfDayFinished, logKmHome } from './trip-home';
 import { autoKmForJob, autoLogKmForJob, logKmFromCard, logKmFromVisit } from './trip-logging';
 
@@ -179,4 +180,13 @@ test('a planned trip is logged, and its series goes on once', async () => {
     { status: 'done', cardLogged: true, km: 8, totalKm: 16, from: 'Home' },
     { status: 'booked', date: '2026-06-29', seriesId: 'ts_1', km: 0 },
   ]);
+
+  // A restore that this device hadn't heard of took the next one away.
+  const [driven, next] = lists.kms as [Trip, Trip];
+  hold('settings', [{ id: 'restore', restoredAt: 5 }]);
+  hold('kms', [driven]);
+  noteDelete('km', next.id, 4);
+  renewTrips([next]);
+  expect(lists.kms).toEqual([driven, { ...next, _u: 6 }]);
+  hold('settings', []);
 });
