@@ -310,7 +310,7 @@ test('a business of thousands comes down whole, page by page', async () => {
 });
 
 test('a job that one opens again stays booked, whatever the other one sends or is paid meanwhile', async () => {
-  const email = 'gil@example.com';
+  const email = 'hal@example.com';
   const devices = await twoDevices(email);
   const [{ page: office }, { page: ute, context }] = devices;
   const doneAt = new Date(Date.now() - 60_000).toISOString();

@@ -86,7 +86,7 @@ test('a microphone that opens under another screen closes at once', async () => 
     };
   });
   await microphone.talk(page);
-  await page.waitForFunction('globalThis.hasOpened');
+  await expect.poll(() => page.evaluate(() => 'hasOpened' in globalThis)).toBe(true);
   await expect.poll(openMicrophones).toBe(0);
   await page.goBack();
   await status('tap the mic');
