@@ -120,6 +120,11 @@ create table if not exists outside.accounting_drafts (
   created_at timestamptz not null default now()
 );
 
+-- Whoever asks again under one name gets the draft that was made for it.
+alter table outside.accounting_drafts add column if not exists request text;
+create unique index if not exists accounting_drafts_request
+  on outside.accounting_drafts (organisation, request);
+
 create table if not exists outside.images (
   id text primary key,
   type text not null,

@@ -1022,6 +1022,20 @@ create table if not exists public.vlm_accounting_links (
 
 alter table public.vlm_accounting_links enable row level security;
 
+-- The mails of the last day, by the ids that the devices gave them: whoever has lost the answer asks again
+-- under the same one. Of a mail that was never noted as sent and isn't under way any more nobody can tell
+-- what has become of it: its server has died.
+create table if not exists public.vlm_sent_mails (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  mail_id text not null,
+  is_sent boolean not null default false,
+  begun_at timestamptz not null default now(),
+  busy_until timestamptz not null default now() + interval '1 minute',
+  primary key (user_id, mail_id)
+);
+
+alter table public.vlm_sent_mails enable row level security;
+
 -- When the customer was last mailed about an overdue invoice.
 create table if not exists public.vlm_chased_invoices (
   user_id uuid not null references auth.users (id) on delete cascade,

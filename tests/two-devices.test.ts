@@ -14,6 +14,7 @@ import {
   type RunningApp,
   signUp,
   startApp,
+  stopTime,
   stored,
   storeRecords,
 } from './running-app';
@@ -357,4 +358,65 @@ test('a job that one opens again stays booked, whatever the other one sends or i
 
   await ute.click('[data-id="deck"] [title="Done"]');
   await expect.poll(status).toBe('paid');
+});
+
+test('whoever sends an invoice hears first what others have done to it', async () => {
+  const email = 'owner@example.com';
+  const [{ page }, { page: office }] = [await app.openDevice(), await app.openDevice()];
+  await signUp(page, email);
+  await signUp(office, 'office@example.com');
+  await app.backend.database.query(
+    `insert into business_members (owner_uid, member_uid, display_name, role, status)
+     select owner.id, member.id, 'Ann', 'office', 'live' from auth.users owner, auth.users member
+     where owner.email = $1 and member.email = 'office@example.com'`,
+    [email],
+  );
+  const invoice = (number: string, price: string): Doc => ({
+    id: number,
+    number,
+    type: 'invoice',
+    status: 'draft',
+    date: todayStr(),
+    custEmail: 'sue@example.com',
+    items: [{ desc: 'Tap', qty: '1', price }],
+  });
+  await storeRecords(app, email, 'docs', [invoice('INV-001', '100'), invoice('INV-002', '100')]);
+  const open = async (on: Page, number: string) => {
+    await openTab(on, 'docs');
+    await on.click(`#s-docs .card:has-text("${number}")`);
+  };
+  const send = async (on: Page) => {
+    await press(on, '#m-docd', 'Email Invoice');
+    // It has no photos.
+    await press(on, 'dialog', 'Send');
+  };
+  for (const device of [page, office]) await device.reload();
+  await open(page, 'INV-001');
+  // The owner's device asks for no news by itself.
+  await stopTime(page);
+  await open(office, 'INV-001');
+  await send(office);
+  await expectMessage(office, 'Email sent to sue@example.com ✓');
+  await expect
+    .poll(() => stored<Doc>(app, 'docs', email))
+    .toContainEqual(expect.objectContaining({ id: 'INV-001', status: 'sent' }));
+
+  await send(page);
+  await page.getByText(/^Ann sent it (at|on) .+\. Send it again\?$/).waitFor();
+  await press(page, 'dialog', 'Cancel');
+  await press(page, '#m-docd', 'Back');
+
+  await open(page, 'INV-002');
+  await storeRecords(app, email, 'docs', [invoice('INV-002', '300')]);
+  await send(page);
+  await page.getByText('INV-002 comes to $300.00 now. Send it?').waitFor();
+  await press(page, 'dialog', 'Send');
+  await expectMessage(page, 'Email sent to sue@example.com ✓');
+  const mails = await allMail(app.backend.database.query);
+  const bills = mails.filter(({ to }) => to === 'sue@example.com');
+  expect(bills.map(({ subject }) => subject)).toEqual([
+    expect.stringContaining('INV-002'),
+    expect.stringContaining('INV-001'),
+  ]);
+  expect(bills[0]!.html).toContain('$300.00');
 });

@@ -108,6 +108,11 @@ test('invoices go to the accounting service that the business has linked', async
     xeroInvoiceId: expect.any(String),
     xeroNumber: 'INV-1',
   });
+  // A device that has lost the answer asks again, and the browser may by itself.
+  const asked = ['a', 'a', 'b'].map((id) => xero('push', owner, { id, invoice }));
+  const [first, repeated, other] = (await Promise.all(asked)).map(({ body }) => body.xeroInvoiceId);
+  expect(repeated).toBe(first);
+  expect(other).not.toBe(first);
   const cases: [object | null, string][] = [
     [null, 'missing_invoice'],
     [{ ...invoice, customerName: '' }, 'missing_invoice'],

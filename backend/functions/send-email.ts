@@ -1,6 +1,9 @@
 import { deliverMail } from '../mail/mail-delivery';
+import type { Mail } from '../mail/mailbox';
+import { mailOnce } from '../mail/mail-once';
 import { Refusal } from '../refusal';
 import { personOf } from '../auth/access-tokens';
+import { businessOf } from '../auth/businesses';
 import type { FunctionCall } from './function-call';
 
 /** Sends a mail in the business's name. Customers' replies go to the business, not to us. */
@@ -16,7 +19,7 @@ export async function sendEmail({ backend, caller, body }: FunctionCall): Promis
   if (pdf && !Buffer.from(pdf, 'base64').toString('latin1').startsWith('%PDF-')) {
     throw new Refusal(400, { error: 'The attachment is no PDF file.' });
   }
-  await deliverMail(backend, {
+  const mail: Mail = {
     from: text('fromName'),
     replyTo: text('fromEmail'),
     to,
@@ -33,6 +36,11 @@ export async function sendEmail({ backend, caller, body }: FunctionCall): Promis
           },
         ]
       : [],
-  });
+  };
+  const id = text('id');
+  const business =
+    caller.sub && (await businessOf(backend.database.query, caller.sub, ['office', 'supervisor']));
+  // Earlier versions of the app give their mails no id.
+  await (id && business ? mailOnce(backend, business, id, mail) : deliverMail(backend, mail));
   return Response.json({ sent: true });
 }

@@ -3,6 +3,7 @@ import type { Doc } from '#core/types';
 import { businessOf, type Role } from '../auth/businesses';
 import { signLink } from '../auth/signed-links';
 import type { Backend } from '../backend';
+import { textOf } from '../json-body';
 import { addDraft } from '../outside/accounting-service';
 import { Refusal } from '../refusal';
 import type { FunctionCall } from './function-call';
@@ -51,14 +52,15 @@ async function disconnect(backend: Backend, business: string): Promise<object> {
 async function push(
   backend: Backend,
   business: string,
-  { invoice }: Record<string, unknown>,
+  { id, invoice }: Record<string, unknown>,
 ): Promise<object> {
   const organisation = await linkedOrganisation(backend, business);
   if (!organisation) throw new Refusal(409, { error: 'not_connected' });
   if (!isObject(invoice) || !invoice.customerName) {
     throw new Refusal(400, { error: 'missing_invoice' });
   }
-  const draft = await addDraft(backend.database.query, organisation, invoice as Partial<Doc>);
+  const { query } = backend.database;
+  const draft = await addDraft(query, organisation, textOf(id), invoice as Partial<Doc>);
   if ('rejected' in draft) {
     throw new Refusal(422, { error: 'xero_rejected', detail: draft.rejected });
   }

@@ -50,10 +50,15 @@ export async function deliverMail(backend: Backend, mail: Mail): Promise<void> {
 }
 
 function refusalOf(failure: unknown): Refusal {
-  const { response, code, timeoutType } = failure as Record<string, string | undefined>;
+  const { response, code, originalCode, timeoutType } = failure as Record<
+    string,
+    string | undefined
+  >;
   console.error('The mail server didn’t take a mail', code, response);
   if (response) return new Refusal(502, { error: `The mail server says: ${response}` });
-  return timeoutType === 'SOCKET_TIMEOUT'
+  // Cut off or silent: it may have taken the mail all the same.
+  const isCutOff = code === 'ECONNECTION' || originalCode === 'ECONNRESET';
+  return isCutOff || timeoutType === 'SOCKET_TIMEOUT'
     ? new Refusal(504, { error: 'The mail server stopped answering: the mail may have gone out.' })
     : new Refusal(502, { error: 'The mail server can’t be reached.' });
 }

@@ -1,8 +1,12 @@
+import { mkdtemp, rm } from 'node:fs/promises';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { OUTBOUND_MARKER } from '#core/document-marker';
 import { type RunningBackend, startBackend } from '../server';
 import { addMember, send, type Session, signUp } from '../client-for-tests';
+import { allMail } from './mailbox';
 
 let backend: RunningBackend;
 let owner: Session;
@@ -259,8 +263,8 @@ test('the page takes several mails as files and says what became of each', async
   expect(page).toContain('&lt;b&gt;two.eml</strong> <span class="soft"> names no address');
 });
 
-/** A mail server as far as sending a mail asks for one. */
-function mailServer(refuse: string) {
+/** A mail server as far as sending a mail asks for one. It may hang up once it has taken a mail. */
+function mailServer(refuse: string, { hangsUp = false } = {}) {
   const mails: string[] = [];
   const server = createServer((socket: Socket) => {
     let mail: string | null = null;
@@ -272,7 +276,8 @@ function mailServer(refuse: string) {
         if (!mail.endsWith('\r\n.\r\n')) return;
         mails.push(mail);
         mail = null;
-        say('250 Taken');
+        if (hangsUp) socket.destroy();
+        else say('250 Taken');
       } else if (text.startsWith('RCPT') && text.includes(refuse)) say('550 No such mailbox');
       else if (text.startsWith('DATA')) {
         mail = '';
@@ -329,4 +334,54 @@ test('with a mail server mail goes out, and its refusals are told', async () => 
     server.close();
   }
   expect((await sendMail({})).body.error).toContain('reached');
+});
+
+test('a mail goes out once, however often a device asks that has lost the answer', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const data = await mkdtemp(join(tmpdir(), 'kestravon-mail-'));
+  let server = await startBackend({ data });
+  const sender = await signUp(server, 'sender@example.com');
+  const ask = async (id: string, changes: object = {}) => {
+    const body = { id, to: 'customer@example.com', subject: id, ...changes };
+    return send(server, '/functions/v1/send-email', { method: 'POST', body, session: sender });
+  };
+  const statuses = async (...answers: ReturnType<typeof ask>[]) =>
+    (await Promise.all(answers)).map(({ status }) => status);
+  const subjects = async () => (await allMail(server.database.query)).map(({ subject }) => subject);
+
+  expect(await statuses(ask('a'), ask('a'), ask('b'))).toEqual([200, 200, 200]);
+  await server.close();
+  server = await startBackend({ data });
+  expect(await statuses(ask('a'))).toEqual([200]);
+  expect((await subjects()).toSorted()).toEqual(['a', 'b']);
+
+  const noting = `update vlm_sent_mails set begun_at = now() - interval '25 hours' where mail_id = 'a'`;
+  await server.database.query(noting);
+  expect(await statuses(ask('a'))).toEqual([200]);
+  expect(await subjects()).toHaveLength(3);
+
+  // The mail server refuses one mail, and takes another one without a word.
+  for (const [id, to, hangsUp, expected, taken] of [
+    ['refused', 'gone@example.com', false, [502, 200], 1],
+    ['unsure', 'customer@example.com', true, [504, 504], 1],
+  ] as const) {
+    const { server: mail, mails } = mailServer('gone@', { hangsUp });
+    await new Promise<void>((resolve) => mail.listen(0, '127.0.0.1', resolve));
+    server.settings.mailServer = `smtp://127.0.0.1:${(mail.address() as AddressInfo).port}`;
+    const answers = [...(await statuses(ask(id, { to }))), ...(await statuses(ask(id)))];
+    expect([id, answers, mails.length]).toEqual([id, expected, taken]);
+    mail.close();
+  }
+
+  // A server that has died in the middle of a mail: a repeat waits for it, but not for ever.
+  server.settings.mailServer = null;
+  const { query } = server.database;
+  await query(
+    `insert into vlm_sent_mails (user_id, mail_id, busy_until) values ($1, 'lost', now() + interval '1 second')`,
+    [sender.user.id],
+  );
+  expect(await statuses(ask('lost'))).toEqual([504]);
+  expect(await subjects()).toHaveLength(3);
+  await server.close();
+  await rm(data, { recursive: true });
 });

@@ -2,8 +2,8 @@
 import type { Markup } from '#core/markup';
 import { efFetch } from '#data/backend-client';
 import { BIZ } from '#data/business';
-import { HUNG_MS } from '#data/patient-request';
 import { SB_SESSION } from '#data/session';
+import { sendOnce } from '#data/single-sends';
 import { SETTINGS } from '#platform/build-settings';
 import { tell } from '#ui/dialogs';
 
@@ -15,13 +15,17 @@ interface Mail {
   cc?: string;
   subject: string;
   body: Markup;
-  attachment?: { fileName: string; base64: string };
+  /** `says` tells whether it's the same one: its bytes differ each time that it's made. */
+  attachment?: { fileName: string; base64: string; says: string };
   /** The product itself writes, not the business. */
   fromProduct?: boolean;
 }
 
-/** What went wrong, for the person to read. After 'No answer' the mail may have gone out. */
-export type MailFailure = 'Send failed' | 'No connection' | 'No answer';
+/**
+ * What went wrong, for the person to read. After the last two the mail may have gone out; sent again after
+ * 'Cut off', it doesn't arrive twice.
+ */
+export type MailFailure = 'Send failed' | 'No connection' | 'No answer' | 'Cut off';
 
 /** Answers '' when the backend has taken the mail. */
 export async function sendMail(mail: Mail): Promise<'' | MailFailure> {
@@ -37,22 +41,26 @@ export async function sendMail(mail: Mail): Promise<'' | MailFailure> {
     fromEmail: (!fromProduct && (BIZ.email || SB_SESSION?.user?.email)) || SETTINGS.SENDING_EMAIL,
     outbound: !fromProduct,
   };
-  try {
-    const response = await efFetch('send-email', request, AbortSignal.timeout(HUNG_MS));
-    // The sign-in page of a public network answers everything with success, but not in JSON.
-    await response.json();
-    if (response.ok) return '';
-    return response.status === MAIL_SERVER_SILENT ? 'No answer' : 'Send failed';
-  } catch (failure) {
-    const isLate = failure instanceof Error && failure.name === 'TimeoutError';
-    return isLate ? 'No answer' : 'No connection';
-  }
+  const says = [to, cc, subject, attachment?.says ?? body.text];
+  const answer = await sendOnce(says, (id, signal) =>
+    efFetch('send-email', { ...request, id }, signal),
+  );
+  if (typeof answer === 'string') return answer;
+  if (answer.ok) return '';
+  return answer.status === MAIL_SERVER_SILENT ? 'No answer' : 'Send failed';
 }
 
-/** Sending it again, or another way, is for the person to decide: the customer may have it. */
-export function tellUnsure(to: string): void {
+/** Whether the customer may have the mail: then it mustn't go out another way. */
+export function mayHaveGone(failure: MailFailure): failure is 'No answer' | 'Cut off' {
+  return failure === 'No answer' || failure === 'Cut off';
+}
+
+/** Sending it again, or another way, is for the person to decide. */
+export function tellUnsure(failure: MailFailure, to: string): void {
   void tell(
-    `No answer yet — your email to ${to} may have gone out. Check with them before you send it again.`,
+    failure === 'Cut off'
+      ? `The connection broke — your email to ${to} may have gone out. Send it again when you have signal: it won’t arrive twice.`
+      : `No answer yet — your email to ${to} may have gone out. Check with them before you send it again.`,
   );
 }
 

@@ -15,6 +15,9 @@ import { html, nothing, paint, type Paintable, type TemplateResult } from '#ui/p
 /** Numbers of invoices that are named in the line about failures. */
 const NAMED_FAILURES = 3;
 
+/** What is noted with an invoice that may have reached the service. */
+export const NO_ANSWER = 'no answer from Xero';
+
 /** What the service's status is known to be; `connected` is missing while it's being asked. */
 interface LinkView {
   text: string;
@@ -79,8 +82,12 @@ function unsyncedLine(): Paintable {
   if (!failed.length) return nothing;
   const numbers = failed.slice(-NAMED_FAILURES).map(({ number }) => number || '(no number)');
   const more = failed.length > NAMED_FAILURES ? ' and more' : '';
+  const isUnsure = failed.some(({ xeroError }) => xeroError === NO_ANSWER);
   return html`<p class="notice red">
-    <strong> ${counted(failed.length, 'invoice')} didn’t reach Xero. </strong>
+    <strong>
+      ${counted(failed.length, 'invoice')} ${isUnsure ? 'may not have reached' : 'didn’t reach'}
+      Xero.
+    </strong>
     Last reason: ${failed.at(-1)?.xeroError}. ${numbers.join(', ')}${more}. Fix the connection
     above, then open each invoice and tap ↗ Send to Xero.
   </p>`;

@@ -7,6 +7,7 @@ import { toast } from '#ui/message-bar';
 import { callXero, noteLink, xeroUnsyncedInvoices } from './accounting-link';
 import { autoSendXeroOnIssue, sendInvoiceToXero } from './accounting-push';
 
+vi.mock('#core/waits', () => ({ wait: async () => {} }));
 vi.mock('./accounting-link', async (original) => ({
   ...(await original<object>()),
   callXero: vi.fn(),
@@ -38,9 +39,10 @@ test('failures stay with their invoices, are announced once a kind, and go with 
   await autoSendXeroOnIssue(lists.docs[2]!);
   expect(vi.mocked(toast).mock.calls).toEqual([
     ['Not sent to Xero — Xero rejected it: No such account'],
-    ['Not sent to Xero — no connection to Xero'],
+    ['No answer from Xero — send the invoice again: it won’t be there twice'],
   ]);
 
+  vi.mocked(callXero).mockClear();
   answer({ ok: true, xeroInvoiceId: 'x1', xeroNumber: 'INV-9' });
   const pushed = Promise.all([sendInvoiceToXero('d_1'), sendInvoiceToXero('d_1')]);
   // The send that set this off marks the invoice sent meanwhile.
@@ -57,11 +59,11 @@ test('failures stay with their invoices, are announced once a kind, and go with 
     xeroSyncedAt: expect.any(String),
   });
   expect(xeroUnsyncedInvoices()).toHaveLength(1);
-  expect(callXero).toHaveBeenCalledTimes(4);
+  expect(callXero).toHaveBeenCalledTimes(1);
 
   vi.mocked(ask).mockResolvedValue(false);
   await sendInvoiceToXero('d_1');
-  expect(callXero).toHaveBeenCalledTimes(4);
+  expect(callXero).toHaveBeenCalledTimes(1);
 });
 
 test('invoices go by themselves only where somebody wants it', async () => {
@@ -79,5 +81,5 @@ test('invoices go by themselves only where somebody wants it', async () => {
   expect([lists.docs, vi.mocked(toast).mock.calls]).toEqual([[invoice], []]);
   noteLink(true);
   await autoSendXeroOnIssue(invoice);
-  expect(xeroUnsyncedInvoices()).toMatchObject([{ xeroError: 'no connection to Xero' }]);
+  expect(xeroUnsyncedInvoices()).toMatchObject([{ xeroError: 'no answer from Xero' }]);
 });

@@ -3,9 +3,10 @@ import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
 import { amend, find } from '#data/records';
 import { maySave } from '#data/roles';
+import { sendOnce } from '#data/single-sends';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
-import { callXero, isLinked, noteLink, updateXeroUI } from './accounting-link';
+import { callXero, isLinked, NO_ANSWER, noteLink, updateXeroUI } from './accounting-link';
 import { viewDoc } from '#features/documents/doc-viewer';
 
 interface PushReply {
@@ -22,6 +23,7 @@ const TOLD: Record<string, string> = {
   not_connected: 'Connect Xero in Settings first',
   auth_refresh_failed: 'Xero session expired — reconnect in Settings',
   missing_invoice: 'This invoice is missing a customer name',
+  cut_off: 'No answer from Xero — send the invoice again: it won’t be there twice',
 };
 
 /** The same to somebody who can't open these settings. */
@@ -38,6 +40,7 @@ const NOTED: Record<string, string> = {
   missing_invoice: 'the invoice has no customer name',
   unauthorized: 'you were signed out',
   network: 'no connection to Xero',
+  cut_off: NO_ANSWER,
 };
 
 /** Invoices on their way: the service makes a new draft of each that arrives. */
@@ -86,21 +89,30 @@ export async function autoSendXeroOnIssue(invoice: Doc): Promise<void> {
 /** Most businesses never link the service: their invoices don't fail to reach it. */
 function hasLink({ error }: PushReply): boolean {
   // Only what came from the service itself tells.
-  if (error !== 'network' && error !== 'unauthorized') noteLink(error !== 'not_connected');
+  const isItsWord = !['network', 'cut_off', 'unauthorized'].includes(error ?? '');
+  if (isItsWord) noteLink(error !== 'not_connected');
   return isLinked();
 }
 
 async function push(invoice: Doc): Promise<PushReply> {
   const { id, number, date, dueDate, customerName, siteAddress, gst, description, items } = invoice;
   const sent = { number, date, dueDate, customerName, siteAddress, gst, description, items };
-  const body = JSON.stringify({ invoice: sent });
+  // The fields of a line may come back from the backend in another order.
+  const lines = items?.map(({ desc, qty, price, unit }) => [desc, qty, price, unit]);
+  const says = ['accounting', id, ...Object.values({ ...sent, items: lines })];
   leaving.add(id);
   try {
-    const response = await callXero('push', { method: 'POST', body });
-    const reply = (await response.json().catch(() => ({}))) as PushReply;
-    return { ...reply, ok: response.ok && reply.ok === true };
-  } catch {
-    return { error: 'network' };
+    const answer = await sendOnce(says, (sendId, signal) =>
+      callXero('push', {
+        method: 'POST',
+        body: JSON.stringify({ id: sendId, invoice: sent }),
+        signal,
+      }),
+    );
+    if (answer === 'No connection') return { error: 'network' };
+    if (answer === 'Cut off') return { error: 'cut_off' };
+    const reply = answer.reply as PushReply;
+    return { ...reply, ok: answer.ok && reply.ok === true };
   } finally {
     leaving.delete(id);
   }
@@ -130,5 +142,5 @@ function _xeroNoteFail(docId: string, reply: PushReply): void {
   const kind = reply.error ?? 'unknown';
   if (_xeroWarned.has(kind)) return;
   _xeroWarned.add(kind);
-  toast(`Not sent to Xero — ${xeroError}`);
+  toast(kind === 'cut_off' ? TOLD.cut_off! : `Not sent to Xero — ${xeroError}`);
 }

@@ -4,7 +4,6 @@ import { hold, lists } from '#data/lists';
 import { ask } from '#ui/dialogs';
 import { billAgain, endBilledJob, isBilledOnce } from './job-billing';
 
-vi.mock('#data/sync', () => ({ pullOnce: vi.fn(async () => true) }));
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn(async () => false) }));
 vi.mock('#features/jobs/job-status', () => ({
   amendJobStatus: (job: Job, status: Job['status']) => hold('jobs', [{ ...job, status }]),

@@ -2,15 +2,10 @@
 import { billedStatus, othersForSameWork } from '#core/job-account';
 import { unbilledStatus } from '#core/job-statuses';
 import type { Doc } from '#core/types';
-import { settled } from '#core/waits';
 import { accountOf } from '#data/job-accounts';
 import { change, find } from '#data/records';
-import { pullOnce } from '#data/sync';
 import { amendJobStatus } from '#features/jobs/job-status';
 import { ask } from '#ui/dialogs';
-
-/** How long a send waits to hear what others have sent. */
-const NEWS_MS = 5000;
 
 /**
  * Ends a job by its invoices, as soon as nothing of it is left to bill: it's invoiced, and paid when all
@@ -48,8 +43,6 @@ function othersFor(invoice: Doc): Doc[] {
  * somebody rather keeps the second invoice.
  */
 export async function isBilledOnce(docId: string): Promise<boolean> {
-  if (!find('docs', docId)?.pieces?.length) return true;
-  await settled(pullOnce(), NEWS_MS);
   const invoice = find('docs', docId);
   const others = invoice?.status === 'draft' ? othersFor(invoice) : [];
   const sent = others.find(({ status }) => status === 'sent' || status === 'paid');

@@ -13,6 +13,10 @@ import { emailWithPDF } from './send-document';
 import { autoMarkSent } from './sent-mark';
 
 vi.mock('#data/backend-client', () => ({ efFetch: vi.fn() }));
+vi.mock('#core/waits', async (original) => ({
+  ...(await original<object>()),
+  wait: async () => {},
+}));
 vi.mock('#data/usage-events', () => ({ logEvent: vi.fn() }));
 vi.mock('#platform/outside-links', () => ({ _openExternal: vi.fn() }));
 vi.mock('#ui/screens', () => ({ _screenStack: [], closeScreen: vi.fn() }));
@@ -108,14 +112,10 @@ test('without a connection nothing leaves, and at once when it is back', async (
   expect(mailed()).toHaveLength(1);
 });
 
-test.each<[string, () => Promise<Response>, string]>([
-  ['refuses', async () => Response.json({}, { status: 500 }), 'Send failed'],
-  ['is cut off', () => Promise.reject(new TypeError('Failed to fetch')), 'No connection'],
-  ['is a hotel’s sign-in page', async () => new Response('<html>'), 'No connection'],
-])('when the mail service %s, the mail program opens with the PDF beside it', async (...mail) => {
-  vi.mocked(efFetch).mockImplementation(mail[1]);
-  await emailWithPDF('d_1');
-  expect(toast).toHaveBeenLastCalledWith(`${mail[2]} — opening share sheet`);
+test('when the mail service refuses, the mail program opens with the PDF beside it', async () => {
+  vi.mocked(efFetch).mockImplementation(async () => Response.json({}, { status: 500 }));
+  expect(await emailWithPDF('d_1')).toBe(false);
+  expect(toast).toHaveBeenLastCalledWith('Send failed — opening share sheet');
   expect(openPDF).toHaveBeenCalledExactlyOnceWith(quote);
   const [link] = vi.mocked(_openExternal).mock.calls[0]!;
   expect(decodeURIComponent(new URL(link).pathname)).toBe("o'brien@example.com");
@@ -124,10 +124,28 @@ test.each<[string, () => Promise<Response>, string]>([
   expect(lists.sentLog).toMatchObject([{ docId: 'd_1', status: 'failed' }]);
 });
 
-test('when nobody answers in time, the customer may have the mail: it isn’t sent another way', async () => {
-  vi.mocked(efFetch).mockRejectedValue(new DOMException('Too late', 'TimeoutError'));
-  await emailWithPDF('d_1');
+test.each<[string, () => Promise<Response>, string]>([
+  [
+    'nobody answers in time',
+    () => Promise.reject(new DOMException('Too late', 'TimeoutError')),
+    'it won’t arrive twice',
+  ],
+  [
+    'the connection breaks',
+    () => Promise.reject(new TypeError('Failed to fetch')),
+    'it won’t arrive twice',
+  ],
+  ['a hotel’s sign-in page answers', async () => new Response('<html>'), 'it won’t arrive twice'],
+  [
+    'the mail server is silent',
+    async () => Response.json({}, { status: 504 }),
+    'Check with them before',
+  ],
+])('when %s, the customer may have it: it isn’t sent another way', async (_, answer, advice) => {
+  vi.mocked(efFetch).mockImplementation(answer);
+  expect(await emailWithPDF('d_1')).toBe(false);
   expect(vi.mocked(tell).mock.lastCall?.[0]).toContain('may have gone out');
+  expect(vi.mocked(tell).mock.lastCall?.[0]).toContain(advice);
   expect([vi.mocked(_openExternal).mock.calls, vi.mocked(openPDF).mock.calls]).toEqual([[], []]);
   expect(lists.sentLog).toMatchObject([{ docId: 'd_1', status: 'unsure' }]);
 });

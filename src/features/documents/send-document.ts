@@ -1,4 +1,5 @@
 /** The one door through which a quote or an invoice leaves the business. */
+import type { jsPDF } from 'jspdf';
 import { unpricedCrewLineIdx } from '#core/document-lines';
 import { guarded, messageOf } from '#core/guard';
 import { docSubtotal, docTotal, shownGst, shownTotal } from '#core/money';
@@ -14,7 +15,7 @@ import { railCreds } from '#features/rail/rail-connections';
 import { railDocWaits } from '#features/rail/rail-outbox';
 import { _openExternal } from '#platform/outside-links';
 import { type PhoneFile, shareFromPhone } from '#platform/phone-files';
-import { sendMail, tellUnsure } from '#services/mail';
+import { mayHaveGone, sendMail, tellUnsure } from '#services/mail';
 import { phoneFileOf } from '#services/pdf-file';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
@@ -30,6 +31,7 @@ import { openPDF, previewInApp, refreshPreview } from './doc-preview';
 import { recipientOf } from './doc-recipient';
 import { refreshDoc } from './doc-viewer';
 import { isBilledOnce } from './job-billing';
+import { isStillToGo } from './news-before-sending';
 import { checkPhotosWarning } from './photos-question';
 import { logSentEmail } from './sent-log';
 import { autoMarkSent } from './sent-mark';
@@ -38,12 +40,12 @@ const SECOND_PRESS_MS = 2000;
 
 /** Documents on their way out: pressing again must not send them twice. */
 const leaving = new Set<string>();
-/** Those that have just left: the second click of a double click may still be to come. */
+/** Those that have just been sent: the second click of a double click may still be to come. */
 const gone = new Set<string>();
 /** Those that were turned back for being free. Next time their send is only asked about. */
 const turnedBack = new Set<string>();
 
-/** True once the document has left. Every outcome is told in the message bar. */
+/** True once the document has surely left. Every outcome is told in the message bar. */
 export async function emailWithPDF(docId: string, skipPhotoCheck = false): Promise<boolean> {
   const doc = find('docs', docId);
   if (!doc) {
@@ -100,10 +102,7 @@ async function sendOnce(docId: string): Promise<boolean> {
   leaving.add(docId);
   try {
     const hasLeft = await send(docId);
-    if (hasLeft) {
-      gone.add(docId);
-      setTimeout(() => gone.delete(docId), SECOND_PRESS_MS);
-    }
+    if (hasLeft) passOverPresses(docId);
     return hasLeft;
   } catch (failure) {
     toast(`Error — ${messageOf(failure)}`);
@@ -115,9 +114,13 @@ async function sendOnce(docId: string): Promise<boolean> {
   }
 }
 
-/** True when the document is out of the owner's hands, or in them to be sent another way. */
+function passOverPresses(docId: string): void {
+  gone.add(docId);
+  setTimeout(() => gone.delete(docId), SECOND_PRESS_MS);
+}
+
 async function send(docId: string): Promise<boolean> {
-  if (!(await isBilledOnce(docId))) return false;
+  if (!(await isStillToGo(docId)) || !(await isBilledOnce(docId))) return false;
   const doc = find('docs', docId);
   if (!doc) return notFound();
   const job = railJobForDoc(doc);
@@ -184,21 +187,22 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
     cc: doc.ccEmail,
     subject,
     body: buildHtmlEmail(doc, ...amounts),
-    attachment: { fileName: file.name, base64: file.base64() },
+    attachment: { fileName: file.name, base64: file.base64(), says: contentOf(doc, pdf) },
   });
   // After a logout, or at the end of the session, the document is no longer this device's.
   if (dataOwner() !== owner) return false;
-  if (failure === 'No answer') {
+  if (failure && mayHaveGone(failure)) {
     logSentEmail(doc, to, subject, 'unsure');
-    tellUnsure(to);
-    return true;
+    tellUnsure(failure, to);
+    return false;
   }
   noteIssued(doc);
   logSentEmail(doc, to, subject, failure ? 'failed' : 'sent');
   if (failure) {
     toast(`${failure} — opening share sheet`);
     await _emailFallback(doc, to, emailBody(doc, ...amounts), file);
-    return true;
+    passOverPresses(doc.id);
+    return false;
   }
   toast(`Email sent to ${to} ✓`);
   if (doc.type === 'invoice') {
@@ -206,6 +210,12 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
     cardPaymentNudge();
   }
   return true;
+}
+
+/** What its pages say, and its photos, which are only linked to. */
+function contentOf({ jobId, photos = [] }: Doc, pdf: jsPDF): string {
+  const shown = [...(find('jobs', jobId)?.photos ?? []), ...photos];
+  return JSON.stringify([pdf.internal.pages, shown.map(({ id }) => id)]);
 }
 
 function subjectOf({ type, number, siteAddress, jobId }: Doc): string {

@@ -1,6 +1,7 @@
 /** The log of the e-mails that went to customers, newest first. */
 import { guarded } from '#core/guard';
 import { freshId } from '#core/records';
+import { byText } from '#core/text';
 import type { Doc, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -13,6 +14,16 @@ type SentRecord = Partial<Omit<Doc, 'type'>> & {
   type?: SentLogEntry['docType'];
   _emailBody?: string;
 };
+
+/** The newest e-mail of those that are meant. */
+export function lastMail(isMeant: (entry: SentLogEntry) => boolean): SentLogEntry | undefined {
+  return lists.sentLog.filter(isMeant).toSorted((one, other) => byText(other.at, one.at))[0];
+}
+
+/** Whether an entry is one of the e-mails that brought a document: messages are only about it. */
+export function brought(docId: string): (entry: SentLogEntry) => boolean {
+  return (entry) => entry.docId === docId && entry.docType !== 'message';
+}
 
 /** Never fails: what has been sent stays sent, whether or not the log could be written. */
 export function logSentEmail(

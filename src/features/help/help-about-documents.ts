@@ -220,7 +220,7 @@ export const ABOUT_DOCUMENTS = [
       ],
       roles: LOGINS,
       answer:
-        'Open it and tap “Email Quote” or “Email Invoice”. Your customer gets an email with the PDF. Without an email address you can share or print the PDF, or add the address.',
+        'Open it and tap “Email Quote” or “Email Invoice”. Your customer gets an email with the PDF. Without an email address you can share or print the PDF, or add the address. If the connection breaks, send it again: it won’t arrive twice.',
     },
     {
       id: 'DOC-016',

@@ -7,7 +7,11 @@ import { type MailFailure, sendMail, tellUnsure } from '#services/mail';
 import { toast } from '#ui/message-bar';
 import { _cmpAutoSubject, _cmpDeliver, _cmpHtml } from './message-delivery';
 
-vi.mock('#services/mail', () => ({ sendMail: vi.fn(), tellUnsure: vi.fn() }));
+vi.mock('#services/mail', async (original) => ({
+  ...(await original<object>()),
+  sendMail: vi.fn(),
+  tellUnsure: vi.fn(),
+}));
 vi.mock('#platform/outside-links', () => ({ _openExternal: vi.fn() }));
 
 const message = { to: 'a&b@example.com', subject: '', body: 'Running late & sorry' };
@@ -59,6 +63,7 @@ test.each<[MailFailure, string, boolean]>([
   ['No connection', 'failed', true],
   // It may have arrived: a second one would puzzle the client.
   ['No answer', 'unsure', false],
+  ['Cut off', 'unsure', false],
 ])('after "%s" the log says %s; to the mail program: %s', async (failure, status, isHandedOver) => {
   vi.mocked(sendMail).mockResolvedValueOnce(failure);
   expect(await _cmpDeliver(message)).toBe(false);

@@ -7,7 +7,7 @@ import { find } from '#data/records';
 import { dataOwner } from '#data/session';
 import { logSentEmail } from '#features/documents/sent-log';
 import { _openExternal } from '#platform/outside-links';
-import { sendMail, tellUnsure } from '#services/mail';
+import { mayHaveGone, sendMail, tellUnsure } from '#services/mail';
 import { INK, line, mailPage, row } from '#services/mail-parts';
 import { toast } from '#ui/message-bar';
 
@@ -48,9 +48,9 @@ export async function _cmpDeliver(message: Message): Promise<boolean> {
     toast(`Email sent to ${to} ✓`);
     return true;
   }
-  if (failure === 'No answer') {
+  if (mayHaveGone(failure)) {
     log('unsure');
-    tellUnsure(to);
+    tellUnsure(failure, to);
     return false;
   }
   log('failed');

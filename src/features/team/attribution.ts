@@ -3,22 +3,39 @@ import { DY, fmtTime, localDayStr, localTimeStr, MO, todayStr } from '#core/days
 import { guarded } from '#core/guard';
 import { dotted } from '#core/text';
 import type { StoredRecord } from '#core/types';
+import { settled } from '#core/waits';
 import { dataOwner, sbUser } from '#data/session';
 import { html, nothing, type Paintable } from '#ui/paint';
-import { lookUpWriter, storedRoster } from './roster';
+import { lookUpWriter, storedRoster, type TeamMember } from './roster';
+
+/** How long a question waits for a name. */
+const LOOK_UP_MS = 3000;
 
 export function byName(userId: string | undefined): string {
+  const name = nameOf(userId);
+  const role = name !== 'You' && listed(userId)?.role;
+  return role ? `${name} (${role === 'office' ? 'Office' : 'Supervisor'})` : name;
+}
+
+/** The same for a sentence, without their role, and also of somebody who has only just joined. */
+export async function findName(userId: string | undefined): Promise<string> {
+  const isKnown = !userId || userId === sbUser() || userId === dataOwner() || listed(userId);
+  if (!isKnown) await settled(lookUpWriter(userId), LOOK_UP_MS);
+  return nameOf(userId);
+}
+
+function nameOf(userId: string | undefined): string {
   if (!userId) return '';
   if (userId === sbUser()) return 'You';
-  const member = storedRoster()?.find((person) => person.member_uid === userId);
-  if (member) {
-    const name = String(member.display_name || member.email || 'A team member');
-    if (!member.role) return name;
-    return `${name} (${member.role === 'office' ? 'Office' : 'Supervisor'})`;
-  }
+  const member = listed(userId);
+  if (member) return String(member.display_name || member.email || 'A team member');
   if (userId === dataOwner()) return 'The owner';
   void lookUpWriter(userId);
   return 'A team member';
+}
+
+function listed(userId: string | undefined): TeamMember | undefined {
+  return storedRoster()?.find((person) => person.member_uid === userId);
 }
 
 /** 'by Jo Nguyen (Office)', for whoever caused one event of a record. */

@@ -56,7 +56,11 @@ let lookingUp: Promise<boolean> | null = null;
 
 /** Finds the name of a writer who isn't on the list: they may have joined since this device got it. */
 export async function lookUpWriter(userId: string): Promise<void> {
-  if (!SB_SESSION || lookedUp.has(userId)) return;
+  if (!SB_SESSION) return;
+  if (lookedUp.has(userId)) {
+    await lookingUp;
+    return;
+  }
   lookedUp.add(userId);
   lookingUp ??= peopleRefresh().finally(() => (lookingUp = null));
   if (!(await lookingUp)) lookedUp.delete(userId);

@@ -1,10 +1,10 @@
-import { dashed } from '#core/text';
+import { dashed, listed } from '#core/text';
 import type { Doc } from '#core/types';
 import { customerOf } from '#data/names';
-import { lists } from '#data/lists';
 import { find } from '#data/records';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { emailWithPDF } from '#features/documents/send-document';
+import { brought, lastMail } from '#features/documents/sent-log';
 import { railDocWaits } from '#features/rail/rail-outbox';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import { sameTake } from '#features/voice/voice-session';
@@ -13,18 +13,19 @@ import { leaveVoice, outcomeCard } from './voice-outcome';
 
 /**
  * Sends what was confirmed by voice, and answers whether all of it has surely left: only then may
- * somebody say so. The card, which says "sending", is told when something stays.
+ * somebody say so. The card, which says "sending", is told what has become of the others.
  */
 export async function sendConfirmed(docs: readonly Doc[]): Promise<boolean> {
   const isOn = sameTake();
   const haveLeft = await Promise.all(docs.map(({ id }) => emailWithPDF(id, true)));
   const left = docs.filter(({ id }, at) => !haveLeft[at] && !railDocWaits(id) && find('docs', id));
   if (!isOn()) return false;
-  if (!left.length) return haveLeft.every(Boolean) && !docs.some(mayBeLost);
-  _voiceSetStatus('Not sent');
+  if (!left.length) return haveLeft.every(Boolean);
+  const outcome = outcomeOf(left, docs.length);
+  _voiceSetStatus(outcome);
   _voiceShowResult(
     outcomeCard(
-      'Not sent',
+      outcome,
       [
         ...left.map((doc) => dashed(doc.number, customerOf(doc))),
         'Saved — open it to send it again',
@@ -35,11 +36,21 @@ export async function sendConfirmed(docs: readonly Doc[]): Promise<boolean> {
       })),
     ),
   );
-  void _voiceSpeak(docs.length === 1 ? 'Not sent.' : `${left.length} of ${docs.length} not sent.`);
+  void _voiceSpeak(`${outcome}.`);
   return false;
 }
 
-/** Nobody answered in time. */
-function mayBeLost({ id }: Doc): boolean {
-  return lists.sentLog.some(({ docId, status }) => docId === id && status === 'unsure');
+function outcomeOf(left: readonly Doc[], all: number): string {
+  const unsure = left.filter(mayHaveArrived).length;
+  const unsent = left.length - unsure;
+  if (all === 1) return unsure ? 'It may not have arrived' : 'Not sent';
+  return listed(
+    unsent > 0 && `${unsent} of ${all} not sent`,
+    unsure > 0 && `${unsure} of ${all} may not have arrived`,
+  );
+}
+
+/** Nobody answered in time: only the log of e-mails tells that from a refusal. */
+function mayHaveArrived({ id }: Doc): boolean {
+  return lastMail(brought(id))?.status === 'unsure';
 }

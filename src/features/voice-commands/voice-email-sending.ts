@@ -1,4 +1,4 @@
-import { lists } from '#data/lists';
+import { lastMail } from '#features/documents/sent-log';
 import { openCompose } from '#features/inbox/composer';
 import { _cmpDeliver, type Message } from '#features/inbox/message-delivery';
 import { _vlogEnd, _vlogSet } from '#features/voice/voice-log';
@@ -43,8 +43,7 @@ function openByHand(email: AddressedEmail): void {
 
 /** Nobody answered in time: only the log of e-mails tells that from a refusal. */
 function mayHaveArrived({ to, body }: Message): boolean {
-  const logged = lists.sentLog.filter((entry) => entry.to === to && entry.body === body);
-  return logged.toSorted((a, b) => (a.at < b.at ? 1 : -1))[0]?.status === 'unsure';
+  return lastMail((entry) => entry.to === to && entry.body === body)?.status === 'unsure';
 }
 
 function _voiceEmailCard(

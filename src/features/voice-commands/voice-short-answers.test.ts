@@ -382,6 +382,19 @@ test.each([...OF_A_JOB, 'quote to be sent'] as const)(
   },
 );
 
+test('an invoice of which nobody knows whether it has arrived isn’t called unsent', async () => {
+  vi.mocked(emailWithPDF).mockImplementationOnce(async (docId) => {
+    const texts = { docNumber: '', jobId: '', cust: '', to: '', subject: '', body: '', at: '' };
+    hold('sentLog', [{ ...texts, id: 's', docId, docType: 'invoice', status: 'unsure' }]);
+    return false;
+  });
+  QUESTIONS['invoice of a job']();
+  await untilItListens();
+  await sayToken();
+  expect(shown('voice-status')).toBe('It may not have arrived');
+  expect(lastWords()).toBe('It may not have arrived.');
+});
+
 test('a payment isn’t recorded on an invoice that is voided meanwhile', async () => {
   QUESTIONS.payment();
   await untilItListens();
