@@ -170,6 +170,27 @@ test('nobody is asked for the odometer once somebody else has read it', async ()
   await page.waitForSelector('#odo-prompt', { state: 'hidden' });
 });
 
+test('a mistyped odometer reading is put right, whatever arrives meanwhile', async () => {
+  const email = 'gil@example.com';
+  const { context, page } = await app.openDevice();
+  await signUp(page, email);
+  const yesterday = addDays(today, -1);
+  const lastReading = { id: `v1:${yesterday}`, vid: 'v1', date: yesterday, start: 30_027 };
+  await storeRecords(app, email, 'odometer', [lastReading]);
+  await asPhoneApp({ context, page });
+  await page.fill('#odo-reading', '30330');
+  await press(page, '#odo-prompt', 'Save Odometer Reading');
+  await press(page, '#m-odogap', "No — I'll sort it manually");
+  await saveElsewhere(app, page, email, 'jobs', [TAP]);
+  await page.waitForSelector('[data-id="tap"]');
+  expect(await page.inputValue('#odo-reading')).toBe('30330');
+  await page.fill('#odo-reading', '30033');
+  await press(page, '#odo-prompt', 'Save Odometer Reading');
+  await expect
+    .poll(() => stored(app, 'odometer', email))
+    .toMatchObject([{ start: 30_027, end: 30_033 }, { start: 30_033 }]);
+});
+
 test('two devices that log the same drive make one trip', async () => {
   const email = 'bob@example.com';
   const { context, page } = await app.openDevice();
@@ -292,8 +313,11 @@ test('a trip is booked on the Schedule, logged when it is done, and corrected by
     .poll(() => logged(email))
     .toMatchObject([{ status: 'done', cardLogged: true }, { status: 'booked' }]);
 
-  // A job without an address is driven to all the same.
-  await saveElsewhere(app, page, email, 'jobs', [{ ...TAP, address: '' }]);
+  // A job without an address is driven to all the same, from the one before it.
+  const before = { ...DECK, time: '07:00' };
+  await saveElsewhere(app, page, email, 'jobs', [{ ...TAP, address: '' }, before]);
+  await page.click('[data-id="deck"] .tl-km');
+  await expectMessage(page, 'km logged (Home → 9 Dock Rd)');
   // The message that offers it leaves after six seconds.
   await stopTime(page);
   await page.click('[data-id="tap"] [title="Done"]');
@@ -313,5 +337,5 @@ test('a trip is booked on the Schedule, logged when it is done, and corrected by
   await press(page, '#m-km', 'Save Trip');
   await expect
     .poll(async () => (await logged(email)).find(({ jobId }) => jobId === 'tap'))
-    .toMatchObject({ from: 'Home', to: '5 Creek Rd, Kenmore QLD', purpose: 'Tap' });
+    .toMatchObject({ from: DECK.address, to: '5 Creek Rd, Kenmore QLD', purpose: 'Tap' });
 });

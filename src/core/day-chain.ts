@@ -5,12 +5,14 @@ import type { Doc, Job, Trip } from './types';
 /**
  * The one rule for where a drive begins. A vehicle's day is a chain, in the order of the day: it starts
  * at home, each drive begins where the one before it ended, and a return trip ends where it began. Its
- * links are the work drives that are logged and the stops of the Schedule that aren't yet. So every
- * stretch of road counts once, in whatever order people log.
+ * links are the work drives that are logged and the stops of the Schedule that the vehicle is still
+ * expected at. So every stretch of road counts once, in whatever order people log.
  *
  *     Home → 2 Bay St (logged) → 9 Dock Rd (still to be logged) → Depot and back (logged) → Home
  *
- * Once the vehicle is home, nobody has driven to the stops before that to which no drive is logged.
+ * Once the vehicle is home, nobody has driven to the stops before that to which no drive is logged. A
+ * trip home ends the day, and moves behind what is logged after it, unless somebody said that the vehicle
+ * was home by then: what was booked until then or logged before comes before it, all else after it.
  */
 
 /** Where every day begins and ends, as trips name it. */
@@ -34,6 +36,7 @@ export interface Drive {
   readonly id: string;
   /** Missing while nobody has logged it. */
   readonly trip?: Trip;
+  readonly time?: string;
   /** Whole addresses, as far as they're known. */
   readonly from: string;
   readonly to: string;
@@ -51,10 +54,8 @@ interface Link {
   /** Jobs, visits, trips: their order at the same time. */
   readonly rank: number;
   readonly after: readonly string[];
-  /** Whether the drive moves the vehicle for the drives after it. */
+  /** Whether the vehicle is expected there, or was moved by the drive that is logged. */
   readonly counts: boolean;
-  /** Somebody means to drive there in this vehicle. */
-  readonly isExpected?: boolean;
 }
 
 const [JOB, VISIT, TRIP] = [0, 1, 2];
@@ -64,11 +65,13 @@ const DAY_END = `${UNTIMED} home`;
 /** The chain of a vehicle's day. */
 export function dayChain(day: Day): Drive[] {
   const links = linksInOrder(day).filter(({ counts }) => counts);
-  const last = links.findLastIndex(({ trip }) => trip);
-  const expected = along(links.filter(({ trip, isExpected }) => trip || isExpected));
-  const end = expected.findLast(({ trip }) => trip)?.end;
-  const isBack = end !== undefined && day.isHome(end);
-  return along(links.filter(({ trip }, at) => trip || !isBack || at > last));
+  const back = along(links).findLastIndex(({ trip, end }) => trip && day.isHome(end));
+  return along(links.filter(({ trip }, at) => trip || at > back));
+}
+
+/** The same with all stops at which somebody may have been without having said so yet. */
+export function possibleDrives(day: Day): Drive[] {
+  return along(linksInOrder(day).filter(({ trip, counts }) => counts || !trip));
 }
 
 /** The trips of a day that were driven, in the order of the day. */
@@ -78,21 +81,26 @@ export function _kmDriveOrder(day: Day): Trip[] {
 
 function along(links: readonly Link[]): Drive[] {
   let place = HOME;
-  return links.map(({ id, trip, to, isReturn }) => {
+  return links.map(({ id, trip, time, to, isReturn, counts }) => {
     const from = place;
     // Nobody may have said yet where it leads.
-    if (to && !isReturn) place = to;
-    return { id, trip, from, to: to || from, end: place };
+    const end = isReturn ? from : to || from;
+    if (counts) place = end;
+    return { id, trip, time, from, to: to || from, end };
   });
 }
 
 function linksInOrder(day: Day): Link[] {
   const logged = day.trips.toSorted(asLogged);
+  const homes = logged.filter(({ homeReturn, time }) => homeReturn && time);
   const links = [
-    ...stopsOf(day).filter(({ to }) => to),
+    ...stopsOf(day),
     ...logged.map((trip, at) => linkOf(trip, day, logged.slice(0, at))),
   ];
-  const order = links.filter(({ time }) => time !== undefined).sort(byTimeOfDay);
+  const roundOf = (link: Link) => homes.filter((home) => isBehind(link, home)).length;
+  const order = links
+    .filter(({ time }) => time !== undefined)
+    .sort((one, other) => roundOf(one) - roundOf(other) || byTimeOfDay(one, other));
   const waiting = new Set(links.filter(({ time }) => time === undefined));
   const insert = (link: Link) => {
     waiting.delete(link);
@@ -106,6 +114,11 @@ function linksInOrder(day: Day): Link[] {
   return order;
 }
 
+function isBehind({ trip, time = '' }: Link, home: Trip): boolean {
+  const isEarlier = trip?.loggedAt !== undefined && trip.loggedAt < home.loggedAt!;
+  return trip !== home && !isEarlier && time > home.time!;
+}
+
 /** The same on every device, whichever record reached it first. */
 function byTimeOfDay(one: Link, other: Link): number {
   return byText(one.time, other.time) || one.rank - other.rank || byText(one.id, other.id);
@@ -115,17 +128,15 @@ function asLogged(one: Trip, other: Trip): number {
   return (one.loggedAt ?? 0) - (other.loggedAt ?? 0) || byText(one.id, other.id);
 }
 
-/** Cancelled jobs and those of the crew as well: somebody may have driven there. */
+/** At a cancelled job or one of the crew nobody is expected: who was turned away there logs the drive. */
 function stopsOf({ jobs, visits, booked, driven }: Day): Link[] {
   return [
-    ...jobs
-      .filter(({ id }) => !driven.has(id))
-      .map(({ id, time, address, status, assignedTo }) => ({
-        ...stopAt(id, JOB, time, address),
-        isExpected: status !== 'cancelled' && !assignedTo,
-      })),
+    ...jobs.map(({ id, time, address, status, assignedTo }) => ({
+      ...stopAt(id, JOB, time, address),
+      counts: status !== 'cancelled' && !assignedTo,
+    })),
     ...visits
-      .filter((visit) => isScheduledVisit(visit) && !driven.has(visit.id))
+      .filter(isScheduledVisit)
       .map(({ id, visitTime, siteAddress }) => stopAt(id, VISIT, visitTime, siteAddress)),
     ...booked
       .filter(({ tripType }) => tripType !== 'personal')
@@ -133,12 +144,12 @@ function stopsOf({ jobs, visits, booked, driven }: Day): Link[] {
         ...stopAt(id, TRIP, time, toFull || to),
         isReturn,
       })),
-  ];
+  ].filter(({ id, to }) => to && !driven.has(id));
 }
 
 function stopAt(id: string, rank: number, time = '', address: unknown): Link {
   const to = asPlace(address);
-  return { id, to, time: time || UNTIMED, rank, after: [], counts: true, isExpected: true };
+  return { id, to, time: time || UNTIMED, rank, after: [], counts: true };
 }
 
 function linkOf(trip: Trip, day: Day, loggedBefore: readonly Trip[]): Link {

@@ -396,7 +396,10 @@ export interface Trip extends StoredRecord {
   readonly status?: string;
   /** Set on a trip that was planned ahead: `booked` until it has been driven. */
   readonly scheduled?: boolean;
-  /** When it's planned for; on a drive to a job or a visit when that was, should it leave the day. */
+  /**
+   * When it's planned for; on a drive to a job or a visit when that was, should it leave the day; on a trip
+   * home when somebody said that the vehicle was there, missing on one that ends the day.
+   */
   readonly time?: string;
   readonly duration?: string;
   /**

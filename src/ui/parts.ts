@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { ifDefined } from 'lit-html/directives/if-defined.js';
 import { guarded } from '#core/guard';
 import { ICO, type IconName } from './icons';
-import type { Paintable } from './paint';
+import { focusField, type Paintable } from './paint';
 import type { ModalId, ScreenId } from './screen-ids';
 import { closeM, closeScreen } from './screens';
 
@@ -121,6 +121,11 @@ interface PickFieldParts {
  * `_rpSyncBtn` of the record picker paints it.
  */
 export function pickField({ id, label, icon, open }: PickFieldParts): TemplateResult {
+  // Where a press gives no focus, it would go back to the field typed in last, and the form scroll there.
+  const onPress = () => {
+    focusField(`${id}-btn`);
+    open();
+  };
   return html`<div class="field">
     <span class="label" id="${id}-label">${label}</span>
     <button
@@ -128,7 +133,7 @@ export function pickField({ id, label, icon, open }: PickFieldParts): TemplateRe
       class="pick"
       id="${id}-btn"
       aria-labelledby="${id}-label ${id}-main ${id}-sub"
-      @click=${open}
+      @click=${onPress}
     >
       ${ICO[icon]}
       <span class="pick-main" id="${id}-main"></span>

@@ -31,6 +31,15 @@ test.each<[Partial<Doc>, Job['status'] | undefined, string[]]>([
   expect(shown.filter((label) => !/Xero/.test(label))).toEqual([...expected, ...always]);
 });
 
+test('a visit keeps its KM button once its quote has left the Schedule, until the drive is logged', () => {
+  const visit = { visitDate: '2026-06-23', siteAddress: '2 Bay St' };
+  expect(buttons({ ...visit, status: 'draft' })).not.toContain('+ Log KM');
+  expect(buttons({ ...visit, status: 'sent' })).toContain('+ Log KM');
+  expect(buttons({ siteAddress: '2 Bay St', status: 'sent' })).not.toContain('+ Log KM');
+  hold('kms', [{ id: 'k_1', date: '2026-06-23', docId: 'd_1', cardLogged: true }]);
+  expect(buttons({ ...visit, status: 'sent' })).not.toContain('+ Log KM');
+});
+
 test('an invoice of a property manager’s job names whom it goes to', () => {
   hold('jobs', [{ id: 'j_rail', railRepairId: 'r_1' }]);
   const invoice = { type: 'invoice', status: 'paid', jobId: 'j_rail' } as const;

@@ -1,4 +1,5 @@
 /** What the owner can do with a document from its viewer, in the order of the buttons. */
+import { isScheduledVisit } from '#core/days';
 import type { Doc, DocStatus, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { maySave } from '#data/roles';
@@ -14,6 +15,8 @@ import { openRecordPayment } from '#features/payments/payment-dialog';
 import { tapToPay } from '#features/payments/tap-to-pay';
 import { railJobForDoc } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
+import { logKmFromVisit } from '#features/travel/trip-logging';
+import { isVisitKmTicked, kmLogged } from '#features/travel/trips';
 import type { Action } from '#ui/action-bar';
 import { closeScreen } from '#ui/screens';
 import { invoiceOfQuote } from './quote-billing';
@@ -101,6 +104,13 @@ export const DOC_ACTIONS: readonly Action<OpenDoc>[] = [
       addExpenseFor('doc', doc.id);
     },
   },
+  {
+    label: '+ Log KM',
+    icon: 'car',
+    look: 'side',
+    when: ({ doc }) => kmLogged() && isVisitToLog(doc),
+    run: ({ doc }) => logKmFromVisit(doc.id),
+  },
   { label: 'Diary', icon: 'clip', look: 'side', run: ({ doc }) => openDocDiary(doc.id) },
   {
     label: ({ doc }) => (doc.xeroInvoiceId ? 'In Xero' : 'Send to Xero'),
@@ -133,6 +143,13 @@ function isUnpaid({ doc }: OpenDoc): boolean {
 
 function isQuote(doc: Doc, status: DocStatus): boolean {
   return doc.type === 'quote' && (doc.status ?? 'draft') === status;
+}
+
+/** Once its quote is sent, a visit has left the Schedule with its KM button. */
+function isVisitToLog(doc: Doc): boolean {
+  const { id, type, siteAddress, visitDate } = doc;
+  if (type !== 'quote' || !siteAddress || !visitDate || isScheduledVisit(doc)) return false;
+  return !isVisitKmTicked(id, visitDate);
 }
 
 /** A quote that the customer hasn't approved. */

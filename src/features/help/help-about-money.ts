@@ -88,7 +88,7 @@ export const ABOUT_MONEY = [
       ],
       roles: FULL_ACCESS_AND_CREW,
       answer:
-        'For the drive to a job tap “+KM” on its card. For any other tap “Expenses → KM Log → + Trip”. On a crew phone tap “+ Log a trip”, and the boss gets it.',
+        'For the drive to a job tap “+KM” on its card, and “Log trip home” on the Schedule whenever you’re home, at lunch too. For any other tap “Expenses → KM Log → + Trip”. On a crew phone tap “+ Log a trip”, and the boss gets it.',
     },
     {
       id: 'KM-002',

@@ -10,6 +10,7 @@ import { invoiceFromJob } from '#features/documents/doc-lifecycle';
 import { emailWithPDF } from '#features/documents/send-document';
 import { addExpenseFor } from '#features/expenses/expense-form';
 import { openCompose } from '#features/inbox/composer';
+import { offerToRemoveDrive } from '#features/travel/trip-logging';
 import type { Action } from '#ui/action-bar';
 import { closeScreen } from '#ui/screens';
 import { delJobSeries } from './job-deletion';
@@ -42,7 +43,10 @@ export const JOB_ACTIONS: readonly Action<OpenJob>[] = [
   {
     label: 'Re-open',
     when: (open) => is(open, 'done', 'invoiced'),
-    run: ({ job }) => quickJobStatus(job.id, 'confirmed'),
+    run: ({ job }) => {
+      quickJobStatus(job.id, 'confirmed');
+      offerToRemoveDrive(job);
+    },
   },
   {
     label: 'Confirm',

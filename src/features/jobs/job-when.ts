@@ -24,7 +24,7 @@ const JOB: SlotForm = {
   time: 'j-time',
   length: 'j-dur',
   kind: 'job',
-  booked: 'Booked',
+  told: ['', '— save to book it'],
 };
 const WHAT_LENGTH = 60;
 

@@ -70,6 +70,11 @@ export function routeTrouble(code = 'ROUTE_FAILED'): string {
   return 'Road distance is temporarily unavailable';
 }
 
+/** Whether no answer came at all: without signal a failure is the browser's words instead of a code. */
+export function lacksSignal(failure = ''): boolean {
+  return !/^[A-Z\d_]+$/.test(failure);
+}
+
 /** Asks the route function for something; a failure's message is its code. */
 export async function askRouteService(
   request: object,

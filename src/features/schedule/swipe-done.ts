@@ -17,7 +17,7 @@ import { realizeTrip } from '#features/travel/planned-trips';
 import { editKm, newKmForJob } from '#features/travel/trip-form';
 import { autoLogKmHomeIfDayFinished } from '#features/travel/trip-home';
 import { autoKmForJob } from '#features/travel/trip-logging';
-import { isJobKmTicked, kmLogged } from '#features/travel/trips';
+import { isJobKmTicked, kmLogged, lacksKm } from '#features/travel/trips';
 import { toast, toastAction } from '#ui/message-bar';
 import { renderWeek } from './schedule';
 
@@ -96,7 +96,8 @@ async function logDrive(job: Job, day: string, next: string): Promise<void> {
     toastAction(`Job done ✓${next}`, 'Add KM?', () => newKmForJob(job, day));
     return;
   }
-  toastAction(`Job done ✓ ${trip.km} km logged${next}`, 'Edit KM', () => editKm(trip.id));
+  const km = lacksKm(trip) ? '— km follow with the signal' : `${trip.km} km logged`;
+  toastAction(`Job done ✓ ${km}${next}`, 'Edit KM', () => editKm(trip.id));
   autoLogKmHomeIfDayFinished(day);
 }
 

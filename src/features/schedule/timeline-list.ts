@@ -1,4 +1,5 @@
 /** The list of the Schedule: cards and tiles, then the days around today with their work. */
+import { addDays } from '#core/days';
 import type { Doc, Job, Trip } from '#core/types';
 import { unknownBusiness } from '#features/account/business-loading';
 import { isHomeKmLogged, vehiclesOut } from '#features/travel/day-drives';
@@ -68,7 +69,12 @@ function workDays(today: string): Day[] {
       visits: visitQuotesOnDate(day),
       trips: tripsOnDate(day),
     }))
-    .filter((day) => day.day === today || hasWork(day));
+    .filter((day) => day.day === today || hasWork(day) || isStillOut(day.day, today));
+}
+
+/** The drive home from a night's work is logged when its day is over. */
+function isStillOut(day: string, today: string): boolean {
+  return kmLogged() && day === addDays(today, -1) && vehiclesOut(day).length > 0;
 }
 
 function hasWork({ jobs, visits, trips }: Day): boolean {
@@ -78,7 +84,7 @@ function hasWork({ jobs, visits, trips }: Day): boolean {
 function daySection(work: Day, today: string): TemplateResult {
   const { day } = work;
   const isToday = day === today;
-  const label = hasWork(work) ? dayBandLabel(day, today) : 'Today · no jobs';
+  const label = isToday && !hasWork(work) ? 'Today · no jobs' : dayBandLabel(day, today);
   const items = dayItems(work);
   return html`<section class="tl-day" style="--rows: ${items.length}">
     <h2 class="tl-band ${isToday ? 'today' : ''}" id=${isToday ? 'tl-today' : nothing}>${label}</h2>

@@ -10,7 +10,7 @@ const TODO: SlotForm = {
   date: 't-date',
   time: 't-time',
   kind: 'todo',
-  booked: 'Reminder set',
+  told: ['Reminder set', ''],
 };
 
 export function openTodoSlotPicker(): void {

@@ -12,7 +12,7 @@ const TRIP: SlotForm = {
   time: 'k-time',
   length: 'k-duration',
   kind: 'trip',
-  booked: 'Trip booked',
+  told: ['Trip booked', ''],
 };
 
 export function openTripSlotPicker(): void {

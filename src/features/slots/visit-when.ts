@@ -15,7 +15,7 @@ const VISIT: SlotForm = {
   time: 'd-visit-time',
   length: 'd-visit-duration',
   kind: 'visit',
-  booked: 'Visit booked',
+  told: ['Visit booked', ''],
 };
 
 export function openVisitSlotPicker(): void {

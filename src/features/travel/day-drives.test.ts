@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Doc, Job, Trip } from '#core/types';
 import { efFetch } from '#data/backend-client';
@@ -57,11 +57,15 @@ beforeEach(() => {
   hasSignal = true;
   late = null;
   recordHooks.changed = settleRecentDays;
+  vi.useFakeTimers({ now: new Date(`${today}T12:30`), toFake: ['Date'] });
 });
+
+afterEach(() => vi.useRealTimers());
 
 /** All that follows from an answer has been done by then. */
 async function settled(): Promise<void> {
   await new Promise((done) => setTimeout(done));
+  vi.setSystemTime(Date.now() + 1);
 }
 
 function job(id: string, time: string, km: number, more: Partial<Job> = {}): string {
@@ -201,11 +205,23 @@ test.each<[string, () => Promise<void>, number]>([
     134,
   ],
   [
-    'that goes on after the trip home',
+    'that goes on after lunch at home',
     async () => {
       await plainDay();
       await press(job('c', '15:00', 30));
+      await press(job('forgotten', '11:00', 14));
       await goHome();
+    },
+    88,
+  ],
+  [
+    'that had seemed to be over',
+    async () => {
+      await press(job('a', '08:00', 10, { status: 'done' }));
+      autoLogKmHomeIfDayFinished(today);
+      await settled();
+      expect(kmOf(today)).toBe(20);
+      await press(job('b', '15:00', 30));
     },
     60,
   ],
@@ -222,8 +238,9 @@ test.each<[string, () => Promise<void>, number]>([
     async () => {
       await plainDay();
       await typed({ to: at(11), km: '11' });
+      await goHome();
     },
-    26,
+    46,
   ],
   [
     'with a trip corrected afterwards',
@@ -410,6 +427,7 @@ function dice(seed: number): (sides: number) => number {
 }
 
 test('random days add up to the road driven, in whatever order they are logged', async () => {
+  vi.setSystemTime(`${today}T21:00`);
   for (let seed = 1; seed <= 100; seed++) {
     forgetLists('vlm_');
     const roll = dice(seed * 7919);
@@ -441,6 +459,110 @@ test('random days add up to the road driven, in whatever order they are logged',
       stops.map(({ id }) => id),
     );
   }
+});
+
+/**
+ * A day as it happens: what its driver does, hour by hour, what of it the logbook hears at once or
+ * later, and where the car has really been. Answers the km that it has driven for work.
+ */
+async function liveThrough(roll: (sides: number) => number): Promise<number> {
+  let [road, place] = [0, 0];
+  const drive = (km: number, isReturn = false) => {
+    road += Math.abs(km - place) * (isReturn ? 2 : 1);
+    if (!isReturn) place = km;
+  };
+  let unlogged: string[] = [];
+  const log = async (id: string) => {
+    unlogged = unlogged.filter((other) => other !== id);
+    const done = find('jobs', id);
+    if (done && done.status !== 'cancelled' && roll(2)) {
+      change('jobs', id, { status: 'done' });
+      await autoKmForJob(done);
+      autoLogKmHomeIfDayFinished(today);
+      await settled();
+    } else {
+      if (find('docs', id) && roll(2)) change('docs', id, { status: 'sent' });
+      await press(id);
+    }
+    // What has been driven to may leave the day.
+    if (done && roll(4) === 0) change('jobs', id, { date: tomorrow });
+  };
+  const errand = async (km: number) => {
+    const isReturn = roll(2) > 0;
+    const from = place ? at(place) : 'Home';
+    await typed({ from, to: at(km), km: String(Math.abs(km - place)), isReturn });
+    drive(km, isReturn);
+  };
+  const driveHome = async ({ km, time }: { km: number; time: string }) => {
+    drive(0);
+    const isNoted = () => lists.kms.some((trip) => trip.homeReturn && trip.time === time);
+    await goHome();
+    // "Tap the KM button on a job or visit first": nothing says yet that the car was out.
+    if (!isNoted()) {
+      for (const id of unlogged) await log(id);
+      await goHome();
+    }
+    // "Trip home already logged": it has logged itself, and only driving on from there says more.
+    if (!isNoted()) await errand(km);
+  };
+
+  const hours = Array.from({ length: 4 + roll(8) }, (_, at) => {
+    const [hour, what] = [7 + at, roll(12)];
+    const km = 1 + roll(8) * 12 + at;
+    const [time, isBookedAhead] = [`${String(hour).padStart(2, '0')}:00`, roll(3) > 0];
+    return { hour, what, km, time, isBookedAhead, id: `${what}_${hour}` };
+  });
+  type Hour = (typeof hours)[number];
+  const book = ({ id, what, time, km }: Hour) => {
+    if (what < 4) job(id, time, km);
+    else if (what === 4) visit(id, time, km);
+    else if (what === 5) booked(id, time, km, { isReturn: true });
+    else if (what === 6) job(id, time, km, { assignedTo: 'sam' });
+    else if (what === 7) job(id, time, km, { status: 'cancelled' });
+  };
+  vi.setSystemTime(`${today}T06:00`);
+  for (const hour of hours) if (hour.isBookedAhead) book(hour);
+  for (const hour of hours) {
+    const { id, what, time, km, isBookedAhead } = hour;
+    vi.setSystemTime(`${today}T${time}`);
+    hasSignal = roll(5) > 0;
+    if (hasSignal) measureUnmet();
+    await settled();
+    if (!isBookedAhead) book(hour);
+    if (what < 6) {
+      drive(km, what === 5);
+      if (roll(4)) await log(id);
+      else unlogged.push(id);
+      // Nobody opened the door.
+      if (what === 3) change('jobs', id, { status: 'cancelled' });
+    } else if (what === 8 || what === 9) {
+      // Somebody who has been home says so, or drives on from there.
+      if (place) await driveHome(hour);
+    } else if (what > 9) {
+      await errand(km);
+    }
+    if (roll(4) === 0) for (const late of unlogged) await log(late);
+  }
+  // The last of them may end after midnight.
+  vi.setSystemTime(roll(2) ? `${today}T21:00` : `${tomorrow}T01:00`);
+  hasSignal = true;
+  measureUnmet();
+  await settled();
+  for (const id of unlogged) await log(id);
+  drive(0);
+  await goHome();
+  return road;
+}
+
+test('the logbook of random days has the road that was driven', async () => {
+  const days = Number(process.env.KESTRAVON_SEEDS ?? 100);
+  const wrong: unknown[] = [];
+  for (let seed = 1; seed <= days; seed++) {
+    forgetLists('vlm_');
+    const road = await liveThrough(dice(seed * 7919));
+    if (kmOf(today) !== road) wrong.push([seed, kmOf(today), road]);
+  }
+  expect(wrong).toEqual([]);
 });
 
 test('the trip home gives way to one that somebody typed, until that is deleted', async () => {

@@ -1,10 +1,18 @@
 /** The chain of a day, as the records have it by now: whoever wants to know where a drive begins asks here. */
-import { _kmDriveOrder, type Day, dayChain, type Drive, HOME } from '#core/day-chain';
+import {
+  _kmDriveOrder,
+  type Day,
+  dayChain,
+  type Drive,
+  HOME,
+  possibleDrives,
+} from '#core/day-chain';
+import { localDayStr, localTimeStr } from '#core/days';
 import { byText, folded, streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { jobsOn, visitsOn } from '#data/day-work';
 import { isSamePlace } from '#features/places/road-routing';
-import { countedKm, isBooked, lacksKm, tripsOfDay } from './trips';
+import { countedKm, isBooked, isUnexplained, lacksKm, tripsOfDay } from './trips';
 import { _activeVehicleId, _kmVehId } from './vehicles';
 
 function dayOf(date: string, all: readonly Trip[], vehicleId?: string): Day {
@@ -58,11 +66,13 @@ export function drivenTrips(date: string, vehicleId?: string): Trip[] {
 
 /**
  * Driven trips by day, the earliest first, each day's in the order in which they were driven. A trip home
- * is none while another drive has brought the vehicle there.
+ * is none while another drive has brought the vehicle there, nor are unexplained km once all are explained.
  */
 export function byDayDriven(trips: readonly Trip[], vehicleId?: string): Trip[][] {
   const wanted = new Set(
-    trips.filter((trip) => !trip.homeReturn || lacksKm(trip) || countedKm(trip) > 0),
+    trips.filter(
+      (trip) => !(trip.homeReturn || isUnexplained(trip)) || lacksKm(trip) || countedKm(trip) > 0,
+    ),
   );
   const days = [...new Set(trips.map(({ date = '' }) => date))].sort(byText);
   return days.map((day) => drivenTrips(day, vehicleId).filter((trip) => wanted.has(trip)));
@@ -73,18 +83,21 @@ export function byDayDriven(trips: readonly Trip[], vehicleId?: string): Trip[][
  * Undefined where none did; then the trip changes no other drive.
  */
 export function placeInDay(trip: Trip): readonly string[] | undefined {
-  const { date = '', from = '', fromFull, tripType, crewId } = trip;
+  const { date = '', from = '', fromFull, tripType, crewId, loggedAt = Date.now() } = trip;
   if (tripType === 'personal' || crewId) return undefined;
   const start = fromFull || from;
-  // Nothing comes behind the trip home.
-  const drives = drivesOf(date, _kmVehId(trip), othersOfDay(trip)).filter(
-    (drive) => !drive.trip?.homeReturn,
+  // Whoever types a way from home once the trip home is logged has been home.
+  const drives = possibleDrives(dayOf(date, othersOfDay(trip), _kmVehId(trip))).filter(
+    (drive) => !drive.trip?.homeReturn || (drive.trip.loggedAt ?? 0) <= loggedAt,
   );
   const beginsAfter = ({ end }: Drive) => isMeant(start, end);
+  const now = new Date(loggedAt);
+  const isOver = ({ trip: logged, time = '' }: Drive) =>
+    logged || `${date} ${time}` <= `${localDayStr(now)} ${localTimeStr(now)}`;
   // Where the vehicle has been comes before where it's still expected.
-  let at = drives.findLastIndex((drive) => drive.trip && beginsAfter(drive));
+  let at = drives.findLastIndex((drive) => isOver(drive) && beginsAfter(drive));
   if (at < 0 && !isHome(start)) {
-    at = drives.findLastIndex(beginsAfter);
+    at = drives.findIndex(beginsAfter);
     if (at < 0) return undefined;
   }
   return drives
@@ -100,7 +113,9 @@ function isMeant(text: string, place: string): boolean {
 
 /** Where a vehicle stands after the last drive of a day that is logged; undefined before there is one. */
 export function whereIs(date: string, vehicleId: string): string | undefined {
-  return drivesOf(date, vehicleId).findLast(({ trip }) => trip)?.end;
+  const driven = drivesOf(date, vehicleId).filter(({ trip }) => trip);
+  // The trip home stays when the drives before it were logged by mistake.
+  return driven.some(({ trip }) => !trip!.homeReturn) ? driven.at(-1)!.end : undefined;
 }
 
 /** The vehicles that were driven on a day, the one in use first, and where they are. */

@@ -9,7 +9,7 @@ import { amend, find } from '#data/records';
 import { toast } from '#ui/message-bar';
 import { drivenTrips } from './day-drives';
 import { _odoId, type DayReading } from './odometer-readings';
-import { countedKm, lacksKm, wayOf } from './trips';
+import { countedKm, isUnexplained, lacksKm, wayOf } from './trips';
 import { _activeVehicleId, _kmVehId, DEFAULT_VEHICLE_ID } from './vehicles';
 
 /** Nobody drives that far in a day: a reading is mistyped. */
@@ -26,24 +26,26 @@ export function reconcileDayOdo(date: string, vehicleId = _activeVehicleId()): v
     const changes = differences(trip, chained[at]!);
     if (Object.keys(changes).length) amend('kms', trip.id, changes);
   }
-  const found = measured?.find((trip) => trip.kmMethod === 'odometer' && !lacksKm(trip));
+  const found = measured?.find((trip) => trip.kmMethod === 'odometer' && !isUnexplained(trip));
   if (found) toast(`${countedKm(found)}km worked out from your odometer (${wayOf(found)})`);
 }
 
 /**
  * The trips with the distance that both readings leave for the only trip without one; null when
- * they tell nothing new. One that came from a mistyped reading is worked out again.
+ * they tell nothing new. One that came from a mistyped reading is worked out again, and what was taken
+ * for private shrinks with each drive that somebody remembers.
  */
 function _odoFillGap(trips: readonly Trip[], { start, end }: DayReading): Trip[] | null {
   const unmeasured = trips.filter((trip) => lacksKm(trip) || trip.kmMethod === 'odometer');
   const [trip] = unmeasured;
-  if (!trip || unmeasured.length > 1 || start == null || end == null) return null;
+  if (!trip || unmeasured.length > 1) return null;
   const others = trips.reduce((sum, other) => (other === trip ? sum : sum + countedKm(other)), 0);
-  const isPlausible = end > start && end - start < FARTHEST_KM;
-  const gap = isPlausible ? Math.round((end - start - others) * 10) / 10 : 0;
-  if (gap > 0 ? gap === trip.totalKm : lacksKm(trip)) return null;
+  const driven = start == null || end == null ? 0 : end - start;
+  const isPlausible = driven > 0 && driven < FARTHEST_KM;
+  const gap = isPlausible ? Math.max(0, Math.round((driven - others) * 10) / 10) : 0;
+  if (gap === countedKm(trip)) return null;
   const filled: Trip =
-    gap > 0
+    gap || isUnexplained(trip)
       ? {
           ...trip,
           km: trip.isReturn ? gap / 2 : gap,

@@ -6,6 +6,7 @@ import { hold, lists } from '#data/lists';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { openM } from '#ui/screens';
+import { byDayDriven } from './day-drives';
 import { logDiscrepancyAsPersonal, submitOdometerReading } from './odometer';
 import { reconcileDayOdo } from './odometer-days';
 import { getOdoReadings, setOdoReading } from './odometer-readings';
@@ -105,6 +106,47 @@ test.each([4_510, 451_000])(
     expect(openM).not.toHaveBeenCalled();
   },
 );
+
+test('whoever confirms a lower reading takes back the last one, with what trips took from it', async () => {
+  const before = addDays(today, -2);
+  setOdoReading('v1', before, 30_000, 30_330);
+  setOdoReading('v1', yesterday, 30_330, null);
+  hold('kms', [
+    { id: 'k_0', date: before, ...sixty },
+    { id: 'k_1', date: before, ...flagged },
+    { id: 'k_2', date: yesterday, km: 5, totalKm: 5 },
+  ]);
+  reconcileDayOdo(before, 'v1');
+  reconcileDayOdo(yesterday, 'v1');
+  expect(lists.kms).toMatchObject([{}, { totalKm: 270, odoEnd: 30_330 }, { odoStart: 30_330 }]);
+  vi.mocked(ask).mockResolvedValue(true);
+  await submitOdometerReading(30_100);
+  expect(getOdoReadings('v1')).toEqual({
+    [before]: { start: 30_000 },
+    [yesterday]: { start: 30_095, end: 30_100 },
+    [today]: { start: 30_100 },
+  });
+  expect(lists.kms).toMatchObject([{ odoEnd: 30_060 }, flagged, { odoStart: 30_095 }]);
+  expect(lists.kms[1]?.odoEnd).toBeUndefined();
+});
+
+test('private km shrink with each drive that is remembered, and grow when it’s deleted', async () => {
+  setOdoReading('v1', yesterday, 45_000, null);
+  await submitOdometerReading(45_100);
+  logDiscrepancyAsPersonal();
+  const privateKm = (...work: number[]) => {
+    const trips = work.map((km, at) => ({ id: `k_${at}`, date: yesterday, km, totalKm: km }));
+    hold('kms', [lists.kms[0]!, ...trips]);
+    reconcileDayOdo(yesterday, 'v1');
+    return lists.kms[0];
+  };
+  expect(privateKm()).toMatchObject({ totalKm: 100 });
+  expect(privateKm(30)).toMatchObject({ totalKm: 70 });
+  expect(privateKm(30, 75)).toMatchObject({ totalKm: 0 });
+  expect(lists.kms[0]?.needsKm).toBeUndefined();
+  expect(byDayDriven(lists.kms).flat()).toHaveLength(2);
+  expect(privateKm(75)).toMatchObject({ totalKm: 25 });
+});
 
 test('the right reading puts right a day that began with a mistyped one', async () => {
   setOdoReading('v1', yesterday, 2005, null);

@@ -18,7 +18,7 @@ import { drivenTrips } from './day-drives';
 import { FARTHEST_KM, reconcileDayOdo } from './odometer-days';
 import { odoReading, setOdoReading } from './odometer-readings';
 import { driveId } from './trip-distances';
-import { countedKm, kmLogged, lacksKm } from './trips';
+import { countedKm, kmLogged, lacksKm, UNKNOWN } from './trips';
 import { _activeVehicleId, _multiVehicle, DEFAULT_VEHICLE_ID, vehLabelForId } from './vehicles';
 
 const PROMPT = 'odo-prompt';
@@ -34,6 +34,9 @@ export const odometer = {
   /** Directions that open once the prompt is answered or skipped. */
   _pendingNavUrl: null as string | null,
 };
+
+/** Today's reading is open once more to be put right. */
+let isCorrecting = false;
 
 /** What the odometer shows beyond the trips of a day, while somebody is asked about it. */
 let gap: { date: string; vehicleId: string; km: number } | null = null;
@@ -53,6 +56,7 @@ function promptDialog(): TemplateResult {
     id: PROMPT,
     title: html`${ICO.car} Today's Odometer`,
     z: 420,
+    onClosed: endCorrection,
     body: html`
       <p id="odo-vehicle" class="soft" hidden></p>
       <label class="field">
@@ -90,7 +94,7 @@ function gapDialog(): TemplateResult {
       <button type="button" class="btn gold wide" @click=${logDiscrepancyAsPersonal}>
         Yes — Log as Personal Trip
       </button>
-      <button type="button" class="btn quiet wide" @click=${() => closeM(GAP_PROMPT)}>
+      <button type="button" class="btn quiet wide" @click=${correctReading}>
         No — I'll sort it manually
       </button>`,
   });
@@ -109,9 +113,24 @@ export function checkOdometerPrompt(): void {
   openM(PROMPT);
 }
 
+/** More km than anybody drove: most likely the reading is mistyped. */
+function correctReading(): void {
+  closeM(GAP_PROMPT);
+  _odoPromptShowVeh();
+  control('odo-reading').value = String(odoReading(_activeVehicleId(), todayStr())?.start ?? '');
+  isCorrecting = true;
+  openM(PROMPT);
+}
+
+function endCorrection(): void {
+  // Tomorrow's prompt begins empty.
+  if (isCorrecting) control('odo-reading').value = '';
+  isCorrecting = false;
+}
+
 /** Somebody else has read it this morning: a second reading would take the place of theirs. */
 export function closeAnsweredPrompt(): void {
-  if (isOdometerDue()) return;
+  if (isOdometerDue() || isCorrecting) return;
   closeM(PROMPT);
   runPendingNav();
 }
@@ -176,10 +195,21 @@ async function isMeant(reading: number, vehicleId: string): Promise<boolean> {
   const last = lastReading(vehicleId);
   if (!last || (reading >= last.km && reading - last.km < FARTHEST_KM)) return true;
   const [was, is] = [last.km, reading].map((km) => km.toLocaleString('en-AU'));
-  return ask(`The last reading was ${was} km, on ${fmtDate(last.date)}. Is ${is} km right?`, {
-    yes: 'Yes, save it',
-    no: 'Change it',
-  });
+  const question = `The last reading was ${was} km, on ${fmtDate(last.date)}. Is ${is} km right?`;
+  if (!(await ask(question, { yes: 'Yes, save it', no: 'Change it' }))) return false;
+  // Nobody drives backwards: then the last one was mistyped.
+  if (reading < last.km) forgetReading(last.km, vehicleId);
+  return true;
+}
+
+/** Removes a reading from the day that it began and from the one that it closed, and what trips took from it. */
+function forgetReading(km: number, vehicleId: string): void {
+  for (const { vid, date = '', start, end, startFound } of lists.odo) {
+    if ((vid || DEFAULT_VEHICLE_ID) !== vehicleId || (start !== km && end !== km)) continue;
+    const isStartGone = start === km || startFound;
+    setOdoReading(vehicleId, date, isStartGone ? null : start, end === km ? null : end);
+    reconcileDayOdo(date, vehicleId);
+  }
 }
 
 /** The latest from before today that somebody has read; today's own may be what is put right. */
@@ -259,12 +289,13 @@ export function logDiscrepancyAsPersonal(): void {
   put('kms', {
     id: driveId(date, `gap_${vehicleId}`),
     date,
-    from: 'Unknown',
-    to: 'Unknown',
+    from: UNKNOWN,
+    to: UNKNOWN,
     purpose: 'Personal travel',
     km,
     isReturn: false,
     totalKm: km,
+    kmMethod: 'odometer',
     tripType: 'personal',
     vehicleId,
     loggedAt: Date.now(),

@@ -3,12 +3,12 @@
  * changes, the distances that the app has measured follow; what somebody typed stays.
  */
 import { type Drive, HOME } from '#core/day-chain';
-import { addDays, todayStr } from '#core/days';
+import { addDays, localDayStr, localTimeStr, todayStr } from '#core/days';
 import { freshId, grouped } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { lists } from '#data/lists';
-import { amend, change, find, put, putShared } from '#data/records';
+import { amend, change, find, put, putShared, remove } from '#data/records';
 import { BAD_PLACE, googleDayLeg } from '#features/places/road-routing';
 import { codeOf, googleRouteErrorMessage } from '#features/places/route-service';
 import { toast } from '#ui/message-bar';
@@ -20,8 +20,10 @@ import { _kmVehId } from './vehicles';
 /** Trips that were deleted here: their delete would also take a later one with the same id. */
 const deletedIds = new Set<string>();
 
-export function noteDeleted(tripId: string): void {
-  deletedIds.add(tripId);
+export function removeTrip(trip: Trip): void {
+  remove('kms', trip.id);
+  deletedIds.add(trip.id);
+  settleDay(trip);
 }
 
 /**
@@ -129,7 +131,7 @@ export function logGiven(trip: Trip, km: number): Trip {
     loggedAt: Date.now(),
   };
   put('kms', logged);
-  settleDay(trip);
+  settleDay(logged);
   return logged;
 }
 
@@ -152,8 +154,17 @@ export async function _kmResolve(trip: Trip): Promise<void> {
 /** Brings the rest of a trip's day into line once the trip was logged, changed or deleted. */
 export function settleDay(trip: Trip): void {
   const [date, vehicleId] = [trip.date ?? '', _kmVehId(trip)];
+  keepTripHome(trip);
   reconcileDayOdo(date, vehicleId);
   void measureAnew(date, vehicleId);
+}
+
+/** Who drives on from home has been there: that trip home doesn't end the day any more. */
+function keepTripHome({ date, after = [], loggedAt }: Trip): void {
+  const home = find('kms', after[0]);
+  const now = new Date(loggedAt ?? 0);
+  if (!home?.homeReturn || home.time || date !== localDayStr(now)) return;
+  change('kms', home.id, { time: localTimeStr(now), loggedAt });
 }
 
 /** The drives that have been asked for in vain, and why: another change doesn't ask for them again. */

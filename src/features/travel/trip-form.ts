@@ -47,7 +47,7 @@ export function newKmForJob(job: Job, date = kmDayOf(job)): void {
   const drive = { jobId: id, time, toFull: address, cardLogged: true };
   openTripForm('Log Trip', {
     date: day,
-    from: originOf({ ...drive, id, date: day, vehicleId: _activeVehicleId() }).from,
+    from: originOf({ ...drive, id: 'new', date: day, vehicleId: _activeVehicleId() }).from,
     to: streetOf(address),
     purpose: type || customerOf(job) || 'Work',
   });

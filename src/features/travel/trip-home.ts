@@ -1,6 +1,6 @@
 /** The drive that brings a vehicle home closes its day. */
 import { HOME } from '#core/day-chain';
-import { todayStr } from '#core/days';
+import { localTimeStr, todayStr } from '#core/days';
 import { isClosed } from '#core/job-statuses';
 import type { Trip } from '#core/types';
 import { jobsOn } from '#data/day-work';
@@ -39,11 +39,11 @@ export async function logKmHome(date: string, automatic = false): Promise<void> 
 async function logHome(date: string, automatic: boolean): Promise<void> {
   const unmeasured = tripsOfDay(date).find((trip) => trip.homeReturn && lacksKm(trip));
   const out = vehiclesOut(date);
-  if (unmeasured) {
-    await _kmResolve(unmeasured);
-  } else if (out.length) {
+  if (out.length) {
     // Whoever presses the button means the vehicle in use.
     for (const id of automatic ? out : out.slice(0, 1)) await logVehicleHome(date, id, automatic);
+  } else if (unmeasured) {
+    await _kmResolve(unmeasured);
   } else {
     toast(
       isHomeKmLogged(date)
@@ -55,14 +55,16 @@ async function logHome(date: string, automatic: boolean): Promise<void> {
 
 async function logVehicleHome(date: string, vehicleId: string, automatic: boolean): Promise<void> {
   const trip = tripHome(date, vehicleId);
+  // Whoever presses the button is home. One that logs itself ends the day, whatever else comes.
+  const time = !automatic && date === todayStr() ? localTimeStr(new Date()) : undefined;
   const road = await measured(trip);
   // Another device may have logged it meanwhile.
   if (!vehiclesOut(date).includes(vehicleId)) return;
   if (road.needsKm) {
-    _kmSaveUnresolved(trip, road, FAILED);
+    _kmSaveUnresolved({ ...trip, time }, road, FAILED);
     return;
   }
-  const logged = addMeasured(trip, road);
+  const logged = addMeasured({ ...trip, time }, road);
   toast(`${automatic ? 'Day finished ✓ ' : ''}${logged.km}km logged (${wayOf(logged)})`);
 }
 

@@ -6,10 +6,16 @@ import { forgetLists } from '#data/held-lists';
 import { noteDelete } from '#data/known-deletes';
 import { hold, lists } from '#data/lists';
 import { googleDayLeg } from '#features/places/road-routing';
-import { toast } from '#ui/message-bar';
+import { toast, toastAction } from '#ui/message-bar';
 import { realizeTrip, renewTrips } from './planned-trips';
 import { autoLogKmHomeIfDayFinished, logKmHome } from './trip-home';
-import { autoKmForJob, autoLogKmForJob, logKmFromCard, logKmFromVisit } from './trip-logging';
+import {
+  autoKmForJob,
+  autoLogKmForJob,
+  logKmFromCard,
+  logKmFromVisit,
+  offerToRemoveDrive,
+} from './trip-logging';
 
 vi.mock('#features/places/road-routing', () => ({
   googleDayLeg: vi.fn(),
@@ -145,6 +151,30 @@ test.each<[string, boolean, Partial<Job>]>([
   expect(await autoKmForJob({ ...job, ...work })).toBeNull();
   expect(googleDayLeg).not.toHaveBeenCalled();
   expect(lists.kms).toEqual([]);
+});
+
+test.each<[string, object[]]>([
+  ['Failed to fetch', [{ needsKm: true, km: 0, jobId: 'j1' }]],
+  ['HOME_NOT_SET', []],
+])('the drive to a finished job is kept only where signal is missing: %s', async (why, kept) => {
+  roadIs(why);
+  const trip = await autoKmForJob(job);
+  expect(trip ? [trip] : []).toMatchObject(kept);
+  expect(lists.kms).toMatchObject(kept);
+});
+
+test('a job that is opened again offers to remove the drive that marking it done has logged', async () => {
+  hold('jobs', [job]);
+  logKmFromCard('j1');
+  await settled();
+  offerToRemoveDrive(job);
+  expect(toastAction).not.toHaveBeenCalled();
+  await autoKmForJob(job, '2026-01-01');
+  offerToRemoveDrive(job);
+  const [, offer, remove] = vi.mocked(toastAction).mock.lastCall!;
+  expect(offer).toBe('Remove its 12.3 km?');
+  remove();
+  expect(lists.kms).toMatchObject([{ date: today }]);
 });
 
 test('the day ends with the trip home once its jobs, visits and booked trips are behind', async () => {

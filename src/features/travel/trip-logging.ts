@@ -2,12 +2,14 @@
 import { kmDayOf } from '#core/days';
 import { dashed } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
+import { lists } from '#data/lists';
 import { find } from '#data/records';
 import { customerOf } from '#data/names';
 import { editJob } from '#features/jobs/job-form';
+import { lacksSignal } from '#features/places/route-service';
 import { geoRecAddr } from '#features/places/travel-estimate';
 import { flashField } from '#ui/flash-field';
-import { toast } from '#ui/message-bar';
+import { toast, toastAction } from '#ui/message-bar';
 import {
   _kmSaveUnresolved,
   addMeasured,
@@ -15,10 +17,11 @@ import {
   logging,
   measured,
   placeLabel,
+  removeTrip,
   _kmResolve,
 } from './trip-distances';
 import { autoLogKmHomeIfDayFinished } from './trip-home';
-import { kmLogged, lacksKm, tripsOfDay, wayOf } from './trips';
+import { countedKm, kmLogged, lacksKm, tripsOfDay, wayOf } from './trips';
 import { _activeVehicleId } from './vehicles';
 
 export function logKmFromCard(jobId: string, date?: string): void {
@@ -100,11 +103,14 @@ function loggedTrip({ date = '', jobId, docId }: Trip): Trip | undefined {
 }
 
 /**
- * Logs the drive to a job that was just done; answers null when no distance can be had, and then
- * logs nothing: the caller offers the form.
+ * Logs the drive to a job that was just done. Where more than the signal is missing for its distance it
+ * logs nothing and answers null: the caller offers the form.
  */
 export async function autoKmForJob(job: Job, date?: string): Promise<Trip | null> {
-  return logDone(job, driveToJob(job, date), () => null);
+  const drive = { ...driveToJob(job, date), autoLogged: true };
+  return logDone(job, drive, (road) =>
+    lacksSignal(road.kmFailure) ? _kmSaveUnresolved(drive, road) : null,
+  );
 }
 
 /** Logs the drive to a job that was saved as done, with its distance or waiting for it. */
@@ -113,6 +119,18 @@ export async function autoLogKmForJob(job: Job): Promise<void> {
   const automatic = { ...drive, purpose: `Job: ${drive.purpose}`, autoLogged: true };
   const trip = await logDone(job, automatic, (road) => _kmSaveUnresolved(automatic, road));
   if (trip?.autoLogged && !lacksKm(trip)) toast(`KM logged: ${trip.km}km (${wayOf(trip)})`);
+}
+
+/**
+ * Offers to remove the drive that marking a job done has logged: it may have been the wrong job. Most are
+ * opened again to add work, and were driven to.
+ */
+export function offerToRemoveDrive({ id }: Job): void {
+  const logged = lists.kms.filter(({ jobId, autoLogged }) => jobId === id && autoLogged);
+  const drive = logged.toSorted((one, other) => (one.loggedAt ?? 0) - (other.loggedAt ?? 0)).at(-1);
+  if (!drive) return;
+  const km = lacksKm(drive) ? 'drive' : `${countedKm(drive)} km`;
+  toastAction('Job re-opened', `Remove its ${km}?`, () => removeTrip(drive));
 }
 
 /** What a crew member has done is no drive of the owner's vehicle. */

@@ -11,7 +11,7 @@ import { placeInDay } from './day-drives';
 import { syncScheduledTripOrigin } from './planned-origin';
 import { realizeTrip } from './planned-trips';
 import { wholeAddresses } from './trip-calculation';
-import { driveId, noteDeleted, placeLabel, settleDay } from './trip-distances';
+import { driveId, placeLabel, removeTrip, settleDay } from './trip-distances';
 import { tripDraft } from './trip-draft';
 import { plannedFields, tripFormNow } from './trip-form';
 import { autoLogKmHomeIfDayFinished } from './trip-home';
@@ -36,18 +36,13 @@ function saveLoggedTrip(): void {
     flashField(missing(form));
     return;
   }
-  if (before) {
-    const trip = { ...before, ...fields };
-    put('kms', { ...trip, ...placeFields(trip, fields, form) });
-    settleDay(before);
-    settleDay(trip);
-  } else {
-    const id = drive?.jobId ? driveId(form.date, drive.jobId) : freshId('k_');
-    const trip = { ...drive, ...fields, id, loggedAt: Date.now() };
-    put('kms', { ...trip, ...placeFields(trip, fields, form) });
-    setActiveVehicle(form.vehicleId);
-    settleDay(trip);
-  }
+  const id = drive?.jobId ? driveId(form.date, drive.jobId) : freshId('k_');
+  const edited = { ...(before ?? { ...drive, id, loggedAt: Date.now() }), ...fields };
+  const trip = { ...edited, ...placeFields(edited, fields, form) };
+  put('kms', trip);
+  if (before) settleDay(before);
+  else setActiveVehicle(form.vehicleId);
+  settleDay(trip);
   closeScreen('m-km');
   if (drive) autoLogKmHomeIfDayFinished(form.date);
 }
@@ -122,11 +117,10 @@ export async function delKm(): Promise<void> {
   const repeats = Boolean(trip.scheduled && trip.seriesId);
   const question = repeats ? 'Delete this trip and stop it repeating?' : 'Delete this trip?';
   if (!(await ask(question, { yes: 'Delete', danger: true }))) return;
+  removeTrip(trip);
   const others = lists.kms.filter(
     (other) => repeats && other.seriesId === trip.seriesId && isBooked(other),
   );
-  remove('kms', ...new Set([trip.id, ...others.map(({ id }) => id)]));
-  noteDeleted(trip.id);
-  settleDay(trip);
+  remove('kms', ...others.map(({ id }) => id));
   closeScreen('m-km');
 }

@@ -60,6 +60,13 @@ export function lacksKm(trip: Trip): boolean {
   return trip.needsKm === true && !trip.totalKm;
 }
 
+/** Where the odometer's km went that no other trip of the day explains. */
+export const UNKNOWN = 'Unknown';
+
+export function isUnexplained({ from, kmMethod }: Trip): boolean {
+  return from === UNKNOWN && kmMethod === 'odometer';
+}
+
 /** The distance that the logbook counts. */
 export function countedKm({ totalKm, km }: Trip): number {
   return toNumber(totalKm ?? km);
