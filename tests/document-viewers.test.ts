@@ -4,6 +4,7 @@ import { addDays, todayStr } from '#core/days';
 import type { Doc } from '#core/types';
 import {
   expectMessage,
+  newestMail,
   press,
   type RunningApp,
   saveElsewhere,
@@ -119,4 +120,63 @@ test('the preview shows the e-mail, follows no link and leads to the missing add
   const saved = viewer.waitForEvent('download');
   await viewer.click('text=Save');
   expect((await saved).suggestedFilename()).toBe('QT-1.pdf');
+});
+
+test('what didn’t leave without signal is asked for, and isn’t due before its customer can pay', async () => {
+  const { page, context } = await app.openDevice();
+  const email = 'di@example.com';
+  await signUp(page, email);
+  await page.click('[data-s="docs"]');
+  const draft = {
+    status: 'draft',
+    items,
+    customerName: 'Jo',
+    custEmail: 'jo@example.com',
+  } as const;
+  const begun = { date: addDays(todayStr(), -9), dueDate: addDays(todayStr(), -2) };
+  await saveDocs(page, email, [
+    { ...draft, id: 'QT-1', type: 'quote' },
+    { ...draft, id: 'QT-2', type: 'quote' },
+    { ...draft, id: 'INV-1', type: 'invoice', ...begun },
+    { ...draft, id: 'INV-2', type: 'invoice', ...begun, custEmail: 'jo@example,com' },
+  ]);
+  const open = (number: string) => page.click(`#s-docs .card:has-text("${number}")`);
+  const send = async (button: string) => {
+    await press(page, '#m-docd', button);
+    await press(page, 'dialog', 'Send');
+  };
+  await open('QT-1');
+  await context.setOffline(true);
+  await send('Email Quote');
+  await expectMessage(page, 'not sent');
+  await press(page, '#m-docd', 'Back');
+  await open('INV-1');
+  await send('Email Invoice');
+  await expectMessage(page, 'not sent');
+  await press(page, '#m-docd', 'Back');
+  await page.click('[data-s="week"]');
+  expect(await page.locator('#quote-pending-section .card').allInnerTexts()).toEqual([
+    expect.stringContaining('QT-1 still to send'),
+  ]);
+  await context.setOffline(false);
+  await page.click('#needs-invoicing-section .card:has-text("INV-1 still to send")');
+  await send('Email Invoice');
+  await expectMessage(page, 'Email sent to jo@example.com ✓');
+  await press(page, '#m-docd', 'Back');
+  await page.waitForSelector('#needs-invoicing-section', { state: 'hidden' });
+  const due = addDays(todayStr(), 7);
+  expect((await newestMail(app))!.html).toContain(`Due: ${due}`);
+
+  // An address that can't be right is none.
+  await page.click('[data-s="docs"]');
+  await open('INV-2');
+  await send('Email Invoice');
+  await page.getByRole('button', { name: 'Add email to send' }).waitFor();
+  const opened = context.waitForEvent('page');
+  await press(page, '#m-pdfprev', 'Share / Save PDF');
+  await opened;
+  await press(page, '#m-docd', 'Mark Sent');
+  const invoice = async () =>
+    (await stored<Doc>(app, 'docs', email)).find(({ id }) => id === 'INV-2');
+  await expect.poll(invoice).toMatchObject({ status: 'sent', dueDate: due });
 });

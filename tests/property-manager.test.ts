@@ -200,3 +200,43 @@ test('what waits for signal arrives as it stands, and a yes counts for the price
     'You: approved',
   ]);
 });
+
+test('a corrected invoice is sent again, and by e-mail once the link has ended', async () => {
+  const { page, manager } = await receiveOrder('cy@example.com');
+  await page.clock.install();
+  await press(page, '#rail-banner', 'View job');
+  await press(page, '#m-jobd', 'Invoice');
+  await page.fill('#d-line-desc-0', 'New washer');
+  await page.fill('#d-line-price-0', '165');
+  await page.selectOption('#d-gst', '0');
+  await press(page, '#m-doc', 'Save & preview');
+  await sendAnyway(page, '#m-docd', 'Send Invoice to Ray & Co');
+  await expectMessage(page, 'Invoice sent to Ray & Co');
+
+  await correctPrice(page, '242');
+  await page.getByText('Your PM has $165.00. Send it again.').waitFor();
+  // A press right after the last one would count as a double click.
+  await page.clock.fastForward(3000);
+  await sendAnyway(page, '#m-docd', 'Send Invoice to Ray & Co');
+  await page.getByText('Your PM has').waitFor({ state: 'detached' });
+  expect((await reports(manager)).join()).toContain('Invoice INV-001 · $242.00');
+
+  await correctPrice(page, '300');
+  await press(page, '#m-docd', 'Back');
+  await openSettings(page, 'Team');
+  await press(page, '#m-set-team', 'Unlink');
+  await press(page, 'dialog', 'OK');
+  await page.getByRole('button', { name: 'Link with PM' }).waitFor();
+  await press(page, '#m-set-team', 'Back');
+  await press(page, '#m-settings', 'Back');
+  await page.click('[data-s="docs"]');
+  await page.click('#s-docs .card');
+  await page.getByText('Your PM has $242.00. Send it again.').waitFor();
+  await press(page, '#m-docd', 'Edit');
+  await page.fill('#d-cemail', 'ray@example.com');
+  await press(page, '#m-doc', 'Save & preview');
+  await page.clock.fastForward(3000);
+  await sendAnyway(page, '#m-docd', 'Email Invoice');
+  await expectMessage(page, 'Email sent to ray@example.com ✓');
+  await page.getByText('Your PM has').waitFor({ state: 'detached' });
+});

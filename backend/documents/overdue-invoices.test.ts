@@ -54,6 +54,8 @@ test('customers are chased once a week about invoices overdue, where the busines
   await invoice(owner, 'long-ago', { dueDate: '2026-01-11' });
   await invoice(owner, 'covered', { amountPaid: 100 });
   await invoice(owner, 'cancelled', { status: 'void' });
+  await upload(owner, 'cust', { id: 'c2', email: 'sue@example,com' });
+  await invoice(owner, 'mistyped', { customerId: 'c2' });
   await invoice(owner, 'nobody', { customerId: 'c9' });
   await invoice(other, 'not-asked', { custEmail: 'ann@example.com' });
 

@@ -1,3 +1,4 @@
+import { CONTACT_CHECKS } from '#core/contact-checks';
 import { fmtDate } from '#core/days';
 import { owingOn } from '#core/document-figures';
 import { type Markup, markup } from '#core/markup';
@@ -26,39 +27,42 @@ export async function chaseOverdueInvoices(backend: Backend, now = new Date()): 
 
 interface Overdue {
   token: string;
-  recipient: string;
+  /** Somebody chose the address that the invoice has of its own. */
+  isTyped: boolean | null;
+  own: string | null;
+  saved: string | null;
 }
 
 /**
  * What was never mailed or made into a PDF has no link to pay with. Mail goes out by day: at ten in
- * Sydney the customers in Perth are up as well. An address that was only filled in follows the saved
- * customer.
+ * Sydney the customers in Perth are up as well.
  */
 function overdueLinks(query: Query, now: Date): Promise<Overdue[]> {
   return query(
-    `with clock as (select $1::timestamptz at time zone 'Australia/Sydney' as time),
-     overdue as (
-       select token, trim(case when doc.payload -> 'custEmailTyped' = 'true'
-         then doc.payload ->> 'custEmail'
-         else coalesce(nullif(customer.payload ->> 'email', ''), doc.payload ->> 'custEmail')
-       end) as recipient
-       from clock, vlm_approvals as link
-         join vlm_records as defaults on defaults.user_id = link.user_id
-           and defaults.type = 'settings' and defaults.record_id = 'defaults'
-         join vlm_records as doc on doc.user_id = link.user_id
-           and doc.type = 'docs' and doc.record_id = quote_id
-         left join vlm_records as customer on customer.user_id = link.user_id
-           and customer.type = 'cust' and customer.record_id = doc.payload ->> 'customerId'
-           and not customer.deleted
-       where link.status = 'pay' and defaults.payload -> 'autoReminders' = 'true'
-         and doc.payload ->> 'status' = 'sent'
-         and extract(hour from time) between 10 and 17
-         and left(doc.payload ->> 'dueDate', 10) < time::date::text
-         and left(doc.payload ->> 'dueDate', 10) >= (time::date - 28)::text
-     )
-     select token, recipient from overdue where recipient like '%@%'`,
+    `with clock as (select $1::timestamptz at time zone 'Australia/Sydney' as time)
+     select token, doc.payload -> 'custEmailTyped' = 'true' as "isTyped",
+       doc.payload ->> 'custEmail' as own, customer.payload ->> 'email' as saved
+     from clock, vlm_approvals as link
+       join vlm_records as defaults on defaults.user_id = link.user_id
+         and defaults.type = 'settings' and defaults.record_id = 'defaults'
+       join vlm_records as doc on doc.user_id = link.user_id
+         and doc.type = 'docs' and doc.record_id = quote_id
+       left join vlm_records as customer on customer.user_id = link.user_id
+         and customer.type = 'cust' and customer.record_id = doc.payload ->> 'customerId'
+         and not customer.deleted
+     where link.status = 'pay' and defaults.payload -> 'autoReminders' = 'true'
+       and doc.payload ->> 'status' = 'sent'
+       and extract(hour from time) between 10 and 17
+       and left(doc.payload ->> 'dueDate', 10) < time::date::text
+       and left(doc.payload ->> 'dueDate', 10) >= (time::date - 28)::text`,
     [now],
   );
+}
+
+/** An address that was only filled in follows the saved customer; one that can't be right is none. */
+function recipientOf({ isTyped, own, saved }: Overdue): string | undefined {
+  const addresses = isTyped ? [own, saved] : [saved, own];
+  return addresses.find((address) => address && CONTACT_CHECKS.email.accepts(address))?.trim();
 }
 
 /** Notes the mail before it goes: a customer rather misses one than gets it again and again. */
@@ -73,8 +77,11 @@ async function isTurnOf(query: Query, { owner, docId }: CustomerLink, now: Date)
   return noted.length > 0;
 }
 
-async function chase(backend: Backend, { token, recipient }: Overdue, now: Date): Promise<void> {
+async function chase(backend: Backend, overdue: Overdue, now: Date): Promise<void> {
   const { query } = backend.database;
+  const recipient = recipientOf(overdue);
+  if (!recipient) return;
+  const { token } = overdue;
   const link = await findCustomerLink(query, 'invoice', token);
   if (!link || link.withdrawn || owingOn(link.doc) === 0) return;
   if (!(await isTurnOf(query, link, now))) return;

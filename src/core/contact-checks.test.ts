@@ -12,6 +12,11 @@ test.each<[ContactCheck, string[], string[]]>([
   ],
   ['phone', ['+44 20 7946 0000', '0412 345 678 / 02 9123 4567'], ['+44 20', 'ask Jo']],
   ['email', ['jo@reed.example', 'a.b+c@mail.reed.com.au'], ['jo', 'jo@reed', 'jo @reed.example']],
+  [
+    'email',
+    ['jo@reed.example, ann@reed.example', ' jo@reed.example;ann@reed.example '],
+    ['jo@reed,example', 'jo@reed,com.au', 'jo@reed.example, ann', ', jo@reed.example'],
+  ],
 ])('%s', (check, right, wrong) => {
   const { accepts } = CONTACT_CHECKS[check];
   expect(right.filter((text) => !accepts(text))).toEqual([]);

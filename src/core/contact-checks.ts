@@ -20,7 +20,8 @@ export const CONTACT_CHECKS = {
   phone: { says: 'This phone number has too few or too many digits.', accepts: isPhone },
   email: {
     says: 'An e-mail address looks like name@example.com.',
-    accepts: (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text),
+    // Several in one field are some people's habit.
+    accepts: (text: string) => text.split(/[,;]/).every(isMailAddress),
   },
 };
 
@@ -35,6 +36,10 @@ function isABN(text: string): boolean {
     return total + digit * weight;
   }, 0);
   return sum % 89 === 0;
+}
+
+function isMailAddress(text: string): boolean {
+  return /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text.trim());
 }
 
 /** Australian numbers have their length; one from abroad starts with a plus. */

@@ -115,7 +115,7 @@ export interface BilledPiece {
 
 /** A version of a document that has reached the property manager. */
 interface LandedVersion {
-  /** The connection that it went over, and its place in that one's log. */
+  /** The connection that it went over, and its place in that one's log; '' and 0 for an e-mail. */
   readonly connection: string;
   readonly seq: number;
   readonly total: number;
@@ -124,7 +124,10 @@ interface LandedVersion {
 }
 
 export type DocType = 'quote' | 'invoice';
-/** `cancelled` and `void` are never set here but are honoured on records that arrive with them. */
+/**
+ * A quote that another one replaces is `cancelled`. That status of an invoice, and `void`, are never set here but
+ * are honoured on records that arrive with them.
+ */
 export type DocStatus = 'draft' | 'sent' | 'approved' | 'paid' | 'cancelled' | 'void';
 
 export interface Doc extends StoredRecord {
@@ -169,6 +172,8 @@ export interface Doc extends StoredRecord {
   readonly payToken?: string;
   readonly createdAt?: string;
   readonly createdBy?: string;
+  /** Somebody has tried to send it, and it hasn't surely gone out since. */
+  readonly sendTried?: boolean;
   readonly sentAt?: string;
   readonly sentBy?: string;
   readonly approvedAt?: string;

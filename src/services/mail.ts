@@ -1,4 +1,5 @@
 /** E-mail that the backend sends for the business. */
+import { CONTACT_CHECKS } from '#core/contact-checks';
 import type { Markup } from '#core/markup';
 import { efFetch } from '#data/backend-client';
 import { BIZ } from '#data/business';
@@ -64,7 +65,7 @@ export function tellUnsure(failure: MailFailure, to: string): void {
   );
 }
 
-/** Something that a mail can be sent to. */
+/** Something that a mail can be sent to, perhaps several addresses with commas. */
 export function isMailAddress(text: string | undefined): boolean {
-  return String(text ?? '').includes('@');
+  return CONTACT_CHECKS.email.accepts(String(text ?? ''));
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { addDays, todayStr } from '#core/days';
 import type { Doc } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { setSession } from '#data/session';
@@ -60,6 +61,12 @@ test('a link is made once, and the one that another device has handed out stands
     `me_d_2 ${payToken} pay`,
     `me_d_2 ${payToken} pay`,
   ]);
+});
+
+test('an invoice has its new due day before its link and its PDF are made', async () => {
+  hold('docs', [{ ...invoice, date: '2026-02-03', dueDate: '2026-02-10' }]);
+  await ensureApprovalTokenSaved(lists.docs[0]!);
+  expect(lists.docs[0]!.dueDate).toBe(addDays(todayStr(), 7));
 });
 
 test('of two links that devices make at once, the one stands that the backend heard of first', async () => {

@@ -11,6 +11,7 @@ import { readText, writeText } from '#data/storage';
 import { SETTINGS } from '#platform/build-settings';
 import { toast } from '#ui/message-bar';
 import { keepsNumber, numberAfter } from './doc-numbers';
+import { dueWhenSent } from './doc-start';
 
 /** Whether the backend knows a link by now; `queued` when it couldn't be asked and will be later. */
 type Registered = boolean | 'queued';
@@ -48,9 +49,10 @@ export function generateApprovalToken(docId: string, doc?: Doc): string {
 export async function ensureApprovalTokenSaved(doc: Doc): Promise<Registered> {
   const field = tokenField(doc);
   // A pull may have brought the token that another device has handed out already.
-  const known = find('docs', doc.id)?.[field];
-  const token = known || doc[field] || _mkApprovalToken();
-  if (!known) amend('docs', doc.id, { [field]: token });
+  const known = find('docs', doc.id);
+  const token = known?.[field] || doc[field] || _mkApprovalToken();
+  // The page behind the link and the PDF say the same day.
+  if (known) amend('docs', doc.id, { [field]: token, dueDate: dueWhenSent(known) });
   return registerTokenOf({ ...doc, [field]: token });
 }
 

@@ -21,6 +21,11 @@ test.each<[Partial<Doc>, Job['status'] | undefined, string[]]>([
   [{ status: 'approved' }, undefined, ['Schedule Job', 'Email Quote']],
   [{ status: 'approved' }, 'quote-pending', ['Schedule Job', 'View Job', 'Email Quote']],
   [{ status: 'approved' }, 'confirmed', ['View Job', 'Email Quote']],
+  [
+    { type: 'invoice', status: 'draft' },
+    'done',
+    ['Record payment', 'Mark Paid', 'Mark Sent', 'Email Invoice'],
+  ],
   [{ type: 'invoice', status: 'sent' }, 'done', ['Record payment', 'Mark Paid', 'Email Invoice']],
   [{ type: 'invoice', status: 'paid' }, 'paid', ['Email Invoice']],
 ])('%j with a job that is %s', (doc, job, expected) => {
@@ -43,6 +48,9 @@ test('a visit keeps its KM button once its quote has left the Schedule, until th
 test('an invoice of a property manager’s job names whom it goes to', () => {
   hold('jobs', [{ id: 'j_rail', railRepairId: 'r_1' }]);
   const invoice = { type: 'invoice', status: 'paid', jobId: 'j_rail' } as const;
+  // Their link may have ended since.
+  expect(buttons(invoice)).toContain('Email Invoice');
+  hold('railConnections', [{ id: 'k_1', token: 't' }]);
   expect(buttons(invoice)).toContain('Send Invoice to PM');
   hold('railConnections', [{ id: 'k_1', token: 't', name: 'Ray & Co' }]);
   expect(buttons(invoice)).toContain('Send Invoice to Ray & Co');

@@ -44,7 +44,7 @@ export const DOC_ACTIONS: readonly Action<OpenDoc>[] = [
   { label: 'Mark Paid', when: isUnpaid, run: ({ doc }) => markPaid(doc.id) },
   {
     label: 'Mark Sent',
-    when: ({ doc }) => isQuote(doc, 'draft'),
+    when: ({ doc }) => (doc.status ?? 'draft') === 'draft',
     run: ({ doc }) => markSent(doc.id),
   },
   {
@@ -142,7 +142,7 @@ function isUnpaid({ doc }: OpenDoc): boolean {
 }
 
 function isQuote(doc: Doc, status: DocStatus): boolean {
-  return doc.type === 'quote' && (doc.status ?? 'draft') === status;
+  return doc.type === 'quote' && doc.status === status;
 }
 
 /** Once its quote is sent, a visit has left the Schedule with its KM button. */

@@ -13,7 +13,10 @@ export function editedDoc(opened: Doc, stored: Doc, fields: Partial<Doc>): Draft
   doc.photos = editedEntries(opened.photos, photos, doc.photos);
   Object.assign(doc, changedFields(opened, others));
   doc.date ||= stored.date;
-  doc.dueDate ||= dueDateFor(doc.date ?? '');
+  // Once an invoice has gone out, its customer knows the day.
+  const isUnsent = doc.type === 'invoice' && (stored.status ?? 'draft') === 'draft';
+  const isMoved = isUnsent && doc.date !== stored.date;
+  if (isMoved || !doc.dueDate) doc.dueDate = dueDateFor(doc.date ?? '');
   if (doc.type === 'quote') {
     // The statuses of an invoice say nothing about a quote, and the other way round.
     if (opened.type === 'invoice') doc.status = 'draft';

@@ -92,6 +92,19 @@ test('a quote marked sent keeps the link that the customer may hold', () => {
   expect(lists.docs[0]!.approvalToken).toBe('new');
 });
 
+test('an invoice that was handed over is sent, and due when its PDF says', () => {
+  vi.setSystemTime(new Date(2026, 1, 12, 9));
+  const invoice = { ...quote, type: 'invoice', status: 'draft', dueDate: '2026-02-10' } as const;
+  const dueAfter = (numberGiven: boolean) => {
+    hold('docs', [{ ...invoice, numberGiven }]);
+    hold('jobs', [{ id: 'j_1', status: 'done' }]);
+    markSent('d_1');
+    expect([lists.docs[0]!.status, lists.jobs[0]!.status]).toEqual(['sent', 'invoiced']);
+    return lists.docs[0]!.dueDate;
+  };
+  expect([dueAfter(true), dueAfter(false)]).toEqual(['2026-02-10', '2026-02-19']);
+});
+
 test.each<{ job?: Job['status']; next?: unknown; jobId: string | null }>([
   { next: scheduleFromQuote, jobId: null },
   { job: 'quote-pending', next: scheduleLinkedJob, jobId: 'j_1' },

@@ -1,12 +1,11 @@
 /** The steps that the owner takes by hand with a document, or from a job to its invoice. */
 import { isOpen, unsentInvoice } from '#core/job-account';
 import { draftOf } from '#core/record-versions';
-import type { Doc, DocStatus, DocType, Draft, Job } from '#core/types';
+import type { Doc, DocType, Draft, Job } from '#core/types';
 import { logEventOn } from '#data/change-log';
-import { _who } from '#data/session';
 import { logEvent } from '#data/usage-events';
 import { accountOf } from '#data/job-accounts';
-import { find, put } from '#data/records';
+import { change, find, put } from '#data/records';
 import { unfinished } from '#features/jobs/unfinished-jobs';
 import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
@@ -19,10 +18,11 @@ import { draft } from './doc-draft';
 import { editDoc, newDoc } from './doc-editor';
 import { setBundle } from './doc-form-look';
 import { renderLI } from './doc-lines';
-import { freshDoc } from './doc-start';
+import { dueWhenSent, freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
 import { firstInvoiceId, mayBeBilled, wholeInvoiceOf } from './invoice-from-job';
 import { scheduleFromQuote, scheduleLinkedJob } from './schedule-approved';
+import { autoMarkSent } from './sent-mark';
 import { storeBuilt } from './store-document';
 
 /** Left from a job's screen, it has closed by then. */
@@ -39,6 +39,7 @@ const LIFECYCLE = [
   'approvedExternal',
   'approvedByPM',
   'railLanded',
+  'sendTried',
   'sentAt',
   'sentBy',
   'paidAt',
@@ -106,14 +107,20 @@ export function duplicateDoc(docId: string): void {
   toast('Duplicated — swap the line items');
 }
 
-/** Records that a quote went out by another way. */
+/** Records that a document went out by another way. */
 export function markSent(docId: string): void {
-  const quote = find('docs', docId);
-  if (!quote) return;
-  // A link that was handed out already must keep working.
-  const approvalToken = quote.approvalToken || generateApprovalToken(quote.id, quote);
-  const stamps = { approvalToken, sentAt: new Date().toISOString(), sentBy: _who() };
-  setStatus(quote, 'sent', stamps);
+  const doc = find('docs', docId);
+  if (!doc) return;
+  if (doc.type === 'quote') {
+    // A link that was handed out already must keep working.
+    const approvalToken = doc.approvalToken || generateApprovalToken(docId, doc);
+    change('docs', docId, { approvalToken });
+  } else if (!doc.numberGiven) {
+    // Otherwise the customer has a PDF, which says when it's due.
+    change('docs', docId, { dueDate: dueWhenSent(doc) });
+  }
+  autoMarkSent(docId);
+  logEvent('status_changed', 'sent');
   viewDoc(docId);
 }
 
@@ -129,7 +136,9 @@ export function markApproved(docId: string): void {
     approvedExternal: false,
     jobId: job?.id ?? null,
   };
-  setStatus(quote, 'approved', stamps, quote.approvedBy || 'the client');
+  const approved = { ...quote, ...stamps, status: 'approved' } as const;
+  put('docs', logEventOn(approved, 'approved', '', quote.approvedBy || 'the client'));
+  logEvent('status_changed', 'approved');
   closeScreen('m-docd');
 
   if (job && job.status !== 'quote-pending') {
@@ -138,12 +147,6 @@ export function markApproved(docId: string): void {
   }
   toast('Quote approved — pick a slot when ready');
   leadOn(SCHEDULE_DELAY_MS, () => (job ? scheduleLinkedJob : scheduleFromQuote)(docId));
-}
-
-function setStatus(quote: Doc, status: DocStatus, stamps: Partial<Doc>, who?: string): void {
-  const changed = logEventOn({ ...quote, ...stamps, status }, status, '', who);
-  put('docs', changed);
-  logEvent('status_changed', status);
 }
 
 /**

@@ -16,6 +16,7 @@ import { ensureApprovalTokenSaved } from './customer-links';
 import { editDoc } from './doc-editor';
 import { buildHtmlEmail } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
+import { dueWhenSent } from './doc-start';
 import { recipientOf } from './doc-recipient';
 import { missingDetails } from './missing-details';
 import { emailWithPDF, isLeaving } from './send-document';
@@ -96,7 +97,8 @@ export function refreshPreview(): void {
 function drawPreview(doc: Doc): boolean {
   let email: Markup;
   try {
-    email = buildHtmlEmail(doc, docSubtotal(doc), shownGst(doc), docTotal(doc));
+    const sent = { ...doc, dueDate: dueWhenSent(doc) };
+    email = buildHtmlEmail(sent, docSubtotal(doc), shownGst(doc), docTotal(doc));
   } catch (failure) {
     toast(`Preview error: ${messageOf(failure)}`);
     return false;

@@ -25,6 +25,15 @@ test.each<[what: string, now: string, shown: Partial<Doc>, isChosen: boolean]>([
   expect(isChosenAddress({ customerId: 'c_1', custEmail }, shown)).toBe(isChosen);
 });
 
+test('an address that can’t be right is none: another one of the customer’s counts, too', () => {
+  const invoice = { customerId: 'c_1', custEmail: 'anna@home.example' };
+  hold('custs', [{ id: 'c_1', name: 'Anna', email: 'anna@reed,example' }]);
+  expect(recipientOf({ customerId: 'c_1' })).toBe('');
+  expect(recipientOf(invoice)).toBe('anna@home.example');
+  hold('custs', [{ id: 'c_1', name: 'Anna', email: 'anna@reed.example, jo@reed.example' }]);
+  expect(recipientOf(invoice)).toBe('anna@reed.example, jo@reed.example');
+});
+
 test('a job’s mail and its invoice go where somebody chose, else to the saved customer', () => {
   const job: Job = { id: 'j_1', customerId: 'c_1', custEmail: 'accounts@reed.example', price: 90 };
   for (const [record, to] of [

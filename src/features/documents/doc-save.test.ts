@@ -296,6 +296,13 @@ test('a new quote gets its number, its link and half of its total as deposit', (
   });
 });
 
+test('until an invoice has gone out, its due day follows its date', () => {
+  const dueAfter = (status: 'draft' | 'sent') =>
+    edit({ ...invoice, status, date: '2026-02-03', dueDate: '2026-02-10' }, { date: '2026-02-05' })
+      .dueDate;
+  expect([dueAfter('draft'), dueAfter('sent')]).toEqual(['2026-02-12', '2026-02-10']);
+});
+
 test('a typed customer joins the clients when asked, and a name is needed', () => {
   expect(edit(null, { customerName: '' })).toBeUndefined();
   controls['d-saveclient'] = { checked: true };

@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { Doc } from '#core/types';
 import { BIZ, businessDefaults } from '#data/business';
 import { hold } from '#data/lists';
 import { counter } from './doc-numbers';
-import { dueDateFor, usualNotes } from './doc-start';
+import { dueDateFor, dueWhenSent, usualNotes } from './doc-start';
 
 test.each([
   { days: 14, notes: undefined, due: '2026-02-17', says: 'Payment within 14 days. EFT preferred.' },
@@ -15,6 +16,18 @@ test.each([
   if (notes !== undefined) BIZ.defaultNotes = notes;
   expect(dueDateFor('2026-02-03')).toBe(due);
   expect(usualNotes()).toBe(says);
+});
+
+test.each<[string, Partial<Doc>, string]>([
+  ['begun days ago', {}, '2026-02-26'],
+  ['dated ahead', { dueDate: '2026-03-15' }, '2026-03-15'],
+  ['whose customer has it', { status: 'sent' }, '2026-02-10'],
+])('on 12 February an invoice %s is due in time', (_, fields, due) => {
+  vi.useFakeTimers({ now: new Date(2026, 1, 12, 9) });
+  BIZ.defaultPaymentDays = 14;
+  const invoice: Doc = { id: 'd', number: 'INV-1', type: 'invoice', dueDate: '2026-02-10' };
+  expect(dueWhenSent({ ...invoice, ...fields })).toBe(due);
+  vi.useRealTimers();
 });
 
 test.each([

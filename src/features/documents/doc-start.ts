@@ -1,4 +1,5 @@
 import { addDays, todayStr } from '#core/days';
+import { dueDay } from '#core/document-figures';
 import { freshId } from '#core/records';
 import { counted } from '#core/text';
 import type { Doc, DocType, Job } from '#core/types';
@@ -30,6 +31,17 @@ function _stampCreated(doc: Doc): Doc {
 
 export function dueDateFor(date: string): string {
   return addDays(date, paymentDays());
+}
+
+/**
+ * When an invoice is due that goes out today: its customer has all the time to pay, however long it was a
+ * draft. Once it has gone out, the day that they know stands.
+ */
+export function dueWhenSent(doc: Doc): string | undefined {
+  const { type, status = 'draft', dueDate } = doc;
+  if (type !== 'invoice' || status !== 'draft') return dueDate;
+  const [due, soonest] = [dueDay(doc), dueDateFor(todayStr())];
+  return due > soonest ? due : soonest;
 }
 
 /** How long customers have to pay; a business that has set no sensible time gives a week. */

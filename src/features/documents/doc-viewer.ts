@@ -8,6 +8,7 @@ import type { Doc } from '#core/types';
 import { find } from '#data/records';
 import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
+import { outdatedTotal } from '#features/rail/manager-documents';
 import { byLineHTML } from '#features/team/attribution';
 import { actionBar } from '#ui/action-bar';
 import { element, html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
@@ -53,7 +54,8 @@ function drawDoc(doc: Doc): void {
   paint('docd-title', doc.number);
   paint(
     'docd-body',
-    html`${missingDetails(doc)} ${approvedElsewhere(doc)} ${overpaid(doc)} ${docPaper(doc, job)}
+    html`${missingDetails(doc)} ${approvedElsewhere(doc)} ${arrivedElsewhere(doc)} ${overpaid(doc)}
+    ${docPaper(doc, job)}
     ${
       photos.length
         ? html`<div class="section-head"><h2>Photos</h2></div>
@@ -74,6 +76,13 @@ function approvedElsewhere(doc: Doc): Paintable {
   return html`<p class="notice gold">
     Your customer approved ${approved}. Send the quote again for ${total}.
   </p>`;
+}
+
+/** A property manager pays what has arrived, whatever an invoice says here by now. */
+function arrivedElsewhere(doc: Doc): Paintable {
+  const total = isPaidInvoice(doc) ? undefined : outdatedTotal(doc);
+  if (total === undefined) return nothing;
+  return html`<p class="notice gold">Your PM has ${dollars(total)}. Send it again.</p>`;
 }
 
 /** Nobody can record more than is owing: two people have, before they heard of each other. */

@@ -28,7 +28,7 @@ vi.mock('./customer-links', () => ({
   pollApprovals: vi.fn(),
 }));
 vi.mock('./doc-editor', () => ({ editDoc: vi.fn() }));
-vi.mock('./sent-mark', () => ({ autoMarkSent: vi.fn() }));
+vi.mock('./sent-mark', () => ({ autoMarkSent: vi.fn(), noteTry: vi.fn() }));
 vi.mock('./photos-question', () => ({
   checkPhotosWarning: (doc: Doc, goOn: (doc: Doc) => void) => goOn(doc),
 }));

@@ -9,7 +9,7 @@ import { BIZ } from '#data/business';
 import { logEvent } from '#data/usage-events';
 import { find } from '#data/records';
 import { dataOwner } from '#data/session';
-import { railSendDoc } from '#features/rail/manager-documents';
+import { noteMailed, railSendDoc } from '#features/rail/manager-documents';
 import { railJobForDoc, railSyncStatuses } from '#features/rail/manager-reports';
 import { railCreds } from '#features/rail/rail-connections';
 import { railDocWaits } from '#features/rail/rail-outbox';
@@ -34,7 +34,7 @@ import { isBilledOnce } from './job-billing';
 import { isStillToGo } from './news-before-sending';
 import { checkPhotosWarning } from './photos-question';
 import { logSentEmail } from './sent-log';
-import { autoMarkSent } from './sent-mark';
+import { autoMarkSent, noteTry } from './sent-mark';
 
 const SECOND_PRESS_MS = 2000;
 
@@ -123,6 +123,7 @@ async function send(docId: string): Promise<boolean> {
   if (!(await isStillToGo(docId)) || !(await isBilledOnce(docId))) return false;
   const doc = find('docs', docId);
   if (!doc) return notFound();
+  noteTry(doc);
   const job = railJobForDoc(doc);
   if (job) return sendToManager(doc, job);
 
@@ -171,8 +172,10 @@ async function sendToManager(doc: Doc, job: Job): Promise<boolean> {
   return true;
 }
 
-function noteIssued({ id, type }: Doc): void {
+function noteIssued(doc: Doc): void {
+  const { id, type } = doc;
   guarded('sent mark', () => autoMarkSent(id));
+  guarded('what the property manager has', () => noteMailed(doc));
   logEvent(type === 'invoice' ? 'invoice_sent' : 'quote_sent');
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { hold, lists } from '#data/lists';
-import { autoMarkSent } from './sent-mark';
+import { autoMarkSent, noteTry } from './sent-mark';
 
 test('only the first send marks an invoice sent and closes its job', () => {
   hold('docs', [{ id: 'd_1', number: 'INV-001', type: 'invoice', status: 'draft', jobId: 'j_1' }]);
@@ -13,4 +13,17 @@ test('only the first send marks an invoice sent and closes its job', () => {
   autoMarkSent('d_1');
   expect(lists.docs[0]).toBe(sent);
   expect(lists.jobs[0]?.status).toBe('done');
+});
+
+test.each([
+  ['draft', 'sent', true],
+  ['cancelled', 'sent', true],
+  ['approved', 'approved', undefined],
+] as const)('a quote that is %s is %s once it went out', (status, then, sendTried) => {
+  hold('docs', [{ id: 'd_1', number: 'QT-001', type: 'quote', status }]);
+  noteTry(lists.docs[0]!);
+  expect(lists.docs[0]!.sendTried).toBe(sendTried);
+  autoMarkSent('d_1');
+  expect(lists.docs[0]!.status).toBe(then);
+  expect(lists.docs[0]!.sendTried).toBeFalsy();
 });

@@ -1,15 +1,25 @@
 import { guarded } from '#core/guard';
+import type { Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
-import { find, putWhole } from '#data/records';
+import { change, find, putWhole } from '#data/records';
 import { _who } from '#data/session';
 import { endBilledJob } from './job-billing';
+
+/**
+ * Notes that somebody sends a document: until it has gone out, the Schedule names it. A quote that was set
+ * aside is one to send again.
+ */
+export function noteTry({ id, type, status = 'draft' }: Doc): void {
+  const isToGo = status === 'draft' || (type === 'quote' && status === 'cancelled');
+  if (isToGo) change('docs', id, { status: 'draft', sendTried: true });
+}
 
 /** Notes that a draft has gone out. Sent again, a document keeps the stamps of its first time. */
 export function autoMarkSent(docId: string): void {
   const doc = find('docs', docId);
   if (!doc || (doc.status || 'draft') !== 'draft') return;
   const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
-  const sent = logEventOn({ ...doc, ...stamps }, 'sent');
+  const sent = logEventOn({ ...doc, ...stamps, sendTried: false }, 'sent');
   putWhole('docs', sent);
   guarded('job of a sent invoice', () => endBilledJob(sent.jobId));
 }

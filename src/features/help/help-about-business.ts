@@ -114,7 +114,7 @@ export const ABOUT_BUSINESS = [
       ],
       roles: EVERYBODY,
       answer:
-        'Yes. Jobs, notes, photos and times are kept on the device and send themselves once there’s signal again. Emails, AI, card payments and speaking to the app need a connection.',
+        'Yes. Jobs, notes, photos and times are kept on the device and send themselves once there’s signal again. Emails, AI, card payments and speaking to the app need a connection. A quote or invoice that couldn’t go out waits at the top of your Schedule.',
     },
     {
       id: 'ACC-007',
@@ -216,7 +216,7 @@ export const ABOUT_BUSINESS = [
       ],
       roles: FULL_ACCESS,
       answer:
-        'Tap “Settings → Money” and fill in “Default Payment Terms (days)” and “Default Invoice Notes”, then “Save Settings”. They apply to new invoices; those you’ve made stay as they are.',
+        'Tap “Settings → Money” and fill in “Default Payment Terms (days)” and “Default Invoice Notes”, then “Save Settings”. They apply to new invoices. Customers get all those days, even if you send an invoice long after writing it.',
     },
     {
       id: 'SET-007',

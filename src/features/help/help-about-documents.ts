@@ -190,7 +190,7 @@ export const ABOUT_DOCUMENTS = [
       ],
       roles: LOGINS,
       answer:
-        'Open the quote or invoice and tap “Preview”. You see the email as your customer will get it. From there you can open the PDF too, to share, save or print it.',
+        'Open the quote or invoice and tap “Preview”. You see the email as your customer will get it. From there you can open the PDF too, to share, save or print it. Once your customer has it, tap “Mark Sent”.',
     },
     {
       id: 'DOC-014',

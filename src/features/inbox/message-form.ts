@@ -2,6 +2,7 @@
 import type { Customer } from '#core/types';
 import { custsSorted } from '#features/customers/customer-book';
 import { _customerByEmail } from '#features/customers/customer-matching';
+import { isMailAddress } from '#services/mail';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
@@ -90,7 +91,7 @@ function suggestClients(form: MessageForm): void {
 function clientsLike(typed: string): Customer[] {
   if (!typed || _customerByEmail(typed)) return [];
   const isLike = ({ name = '', email = '' }: Customer) =>
-    email.includes('@') && `${name}\n${email}`.toLowerCase().includes(typed);
+    isMailAddress(email) && `${name}\n${email}`.toLowerCase().includes(typed);
   return custsSorted().filter(isLike).slice(0, MOST_SUGGESTED);
 }
 
@@ -112,7 +113,7 @@ export async function sendMessage(
 ): Promise<boolean> {
   const typed = textsOf(form);
   const [to, subject, body] = typed.map((text) => text.trim()) as [string, string, string];
-  if (!to.includes('@') || !to.includes('.')) return refuse(form, 'to', form.missingClient(to));
+  if (!isMailAddress(to)) return refuse(form, 'to', form.missingClient(to));
   if (!body) return refuse(form, 'body', form.missingText);
   stopPolish();
   showSending(form, true);

@@ -10,7 +10,7 @@ import { viewDoc } from '#features/documents/doc-viewer';
 import { fwdOrders } from '#features/inbox/forwarded-orders';
 import { inboxLeads } from '#features/inbox/inbox-leads';
 import { viewJob } from '#features/jobs/job-detail';
-import { approvedNeedingSchedule, jobsAwaitingQuoteSend } from '#features/schedule/work-lists';
+import { approvedNeedingSchedule, quotesToSend } from '#features/schedule/work-lists';
 import { ICO } from '#ui/icons';
 import { paintCards } from '#ui/long-list';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
@@ -34,7 +34,7 @@ const GROUPS: readonly (() => WaitingRow[])[] = [
   forwardedOrders,
   scannedOrders,
   crewMessages,
-  quotesToSend,
+  unsentQuotes,
   quotesToSchedule,
 ];
 
@@ -81,14 +81,22 @@ function crewMessages(): WaitingRow[] {
   });
 }
 
-function quotesToSend(): WaitingRow[] {
-  return jobsAwaitingQuoteSend().map((job) => ({
-    id: `job ${job.id}`,
-    title: 'Quote needed',
-    line: dotted(customerOf(job) || 'Job', job.type),
-    hue: 'blue',
-    open: () => viewJob(job.id),
-  }));
+function unsentQuotes(): WaitingRow[] {
+  return quotesToSend().map((record) => {
+    const { id } = record;
+    if ('number' in record) {
+      const line = dotted(record.number, customerOf(record) || 'client');
+      return {
+        id: `doc ${id}`,
+        title: 'Quote to send',
+        line,
+        hue: 'blue',
+        open: () => viewDoc(id),
+      };
+    }
+    const line = dotted(customerOf(record) || 'Job', record.type);
+    return { id: `job ${id}`, title: 'Quote needed', line, hue: 'blue', open: () => viewJob(id) };
+  });
 }
 
 function quotesToSchedule(): WaitingRow[] {

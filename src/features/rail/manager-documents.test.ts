@@ -5,7 +5,13 @@ import { amend, change, remove } from '#data/records';
 import { removeKey } from '#data/storage';
 import { pullOnce } from '#data/sync';
 import { ensureApprovalTokenSaved } from '#features/documents/customer-links';
-import { asItStands, noteDocLanded, railSendDoc } from './manager-documents';
+import {
+  asItStands,
+  noteDocLanded,
+  noteMailed,
+  outdatedTotal,
+  railSendDoc,
+} from './manager-documents';
 import { railCall } from './rail-call';
 import { railDocWaits } from './rail-outbox';
 import { railFlushOutbox, railPushHooks } from './rail-push';
@@ -195,4 +201,33 @@ test.each([
   vi.unstubAllGlobals();
   expect(log).toMatchObject([{ type: 'invoice.issued' }]);
   expect(log[0]!.payload.invoice_url).toBe(address);
+});
+
+test('an invoice that waited overnight is due later, and arrives once', async () => {
+  change('docs', 'd', { type: 'invoice', dueDate: '2026-02-10' });
+  vi.stubGlobal('fetch', async () => Response.json({ secure_url: 'https://host/i.pdf' }));
+  cuts.push('after');
+  await send();
+  vi.mocked(ensureApprovalTokenSaved).mockImplementationOnce(async () => {
+    amend('docs', 'd', { dueDate: '2026-02-11' });
+    return true;
+  });
+  await railFlushOutbox();
+  vi.unstubAllGlobals();
+  expect([log.length, lists.docs[0]!.status]).toEqual([1, 'sent']);
+});
+
+test('an invoice tells what its property manager has, until they have the new total', async () => {
+  const known = () => outdatedTotal(lists.docs[0]!);
+  change('docs', 'd', { type: 'invoice' });
+  await send();
+  expect(known()).toBeUndefined();
+  priced('242');
+  expect(known()).toBe(165);
+  await send();
+  expect(known()).toBeUndefined();
+  // The link has ended since.
+  priced('99');
+  noteMailed(lists.docs[0]!);
+  expect(known()).toBeUndefined();
 });

@@ -21,12 +21,14 @@ import { railPushEntry } from './rail-push';
 
 type DocumentEntry = RailOutboxEntry<'invoice.issued' | 'quote.submitted'>;
 
-/** What an invoice or a quote says: with any of it changed, it's another version. */
+/**
+ * What an invoice or a quote says: with any of it changed, it's another version. When it's due isn't among it:
+ * that follows the day on which it goes out, and one that waited overnight may have arrived before.
+ */
 const WORDING = [
   'type',
   'number',
   'date',
-  'dueDate',
   'customerId',
   'customerName',
   'siteAddress',
@@ -112,18 +114,22 @@ export async function asItStands(
   }
   // The version that was tried before may have arrived: another one needs an id of its own.
   const current = entry.as === as ? entry : { ...entry, ...eventOf(doc, job) };
-  return updateEvent(entry, await withPdf(current, doc)) ?? 'replaced';
+  const isDueLater = asked?.dueDate !== doc.dueDate;
+  return updateEvent(entry, await withPdf(current, doc, isDueLater)) ?? 'replaced';
 }
 
-async function withPdf(entry: RailOutboxEntry, doc: Doc): Promise<RailOutboxEntry> {
+async function withPdf(
+  entry: RailOutboxEntry,
+  doc: Doc,
+  isDueLater: boolean,
+): Promise<RailOutboxEntry> {
   const { payload } = entry;
-  if (!('invoice_ref' in payload) || payload.invoice_url) return entry;
-  const invoice_url = await hostPdf(doc);
-  return invoice_url ? { ...entry, payload: { ...payload, invoice_url } } : entry;
+  if (!('invoice_ref' in payload) || (payload.invoice_url && !isDueLater)) return entry;
+  return { ...entry, payload: { ...payload, invoice_url: await hostPdf(doc) } };
 }
 
-/** Answers where the PDF can be fetched, or null: an invoice goes out without its link, too. */
-async function hostPdf(doc: Doc): Promise<string | null> {
+/** Answers where the PDF can be fetched, if anywhere: an invoice goes out without its link, too. */
+async function hostPdf(doc: Doc): Promise<string | undefined> {
   try {
     const pdf = (await buildPDF(doc)).output('blob');
     const signal = AbortSignal.timeout(HOSTING_MS);
@@ -137,10 +143,10 @@ async function hostPdf(doc: Doc): Promise<string | null> {
     const { secure_url: address } = (await reply.json()) as { secure_url?: string };
     // The host may take a PDF and still refuse to deliver it.
     const isThere = !!address && (await fetch(address, { method: 'HEAD', signal })).ok;
-    return isThere ? address : null;
+    return isThere ? address : undefined;
   } catch (failure) {
     console.warn('[RAIL] the PDF of an invoice', failure);
-    return null;
+    return undefined;
   }
 }
 
@@ -149,17 +155,30 @@ async function hostPdf(doc: Doc): Promise<string | null> {
  * been corrected on the way.
  */
 export function noteDocLanded(entry: RailOutboxEntry, seq: number | true): boolean {
-  const { docId, connectionId: connection, as = '', payload } = entry;
+  const { docId, connectionId: connection, as = '', payload } = entry as DocumentEntry;
   const doc = find('docs', docId);
   if (!doc) return true;
   const { railLanded: landed = [] } = doc;
   const isNews = !landed.some((one) => one.connection === connection && one.seq === seq);
   if (seq !== true && isNews) {
-    const total = 'quoted_price' in payload ? payload.quoted_price : docTotal(doc);
+    const total = 'quoted_price' in payload ? payload.quoted_price : payload.invoice_amount;
     amend('docs', doc.id, { railLanded: [...landed, { connection, seq, as, total }] });
   }
   if (versionOf(doc) !== as) return false;
   autoMarkSent(doc.id);
   logEvent(doc.type === 'invoice' ? 'invoice_sent' : 'quote_sent');
   return true;
+}
+
+/** Once the link has ended, the next version reaches the property manager by e-mail. */
+export function noteMailed(doc: Doc): void {
+  if (!doc.railLanded) return;
+  const mailed = { connection: '', seq: 0, as: versionOf(doc), total: shownTotal(doc) };
+  amend('docs', doc.id, { railLanded: [...doc.railLanded, mailed] });
+}
+
+/** What an invoice came to when it last reached the property manager, where that's another amount by now. */
+export function outdatedTotal(doc: Doc): number | undefined {
+  const total = doc.type === 'invoice' ? doc.railLanded?.at(-1)?.total : undefined;
+  return total === undefined || toCents(total) === shownTotal(doc) ? undefined : total;
 }

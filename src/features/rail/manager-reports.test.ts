@@ -68,6 +68,9 @@ test('a new property manager hears nothing of what came from the one before', as
   ]);
   railSyncStatuses();
   expect(await sent()).toMatchObject([{ payload: { repair_id: 'r2' } }]);
+  // Without a link their documents go by e-mail.
+  hold('railConnections', []);
+  expect(railJobForDoc({ jobId: 'j_2' })).toBe(null);
 });
 
 test('what didn’t arrive is told again, once', async () => {

@@ -37,7 +37,7 @@ export function railSyncStatuses(): void {
     // As it arrived: another device has taken it in.
     const isUntouched = !known && job.status === 'pending';
     if (!job.railRepairId || !status || known === status || isUntouched) continue;
-    if (isOfAnotherManager(job)) continue;
+    if (!isOfLinkedManager(job)) continue;
     if (!isWaiting(job.railRepairId, status)) guarded('job status', () => railPushStatus(job));
   }
 }
@@ -59,14 +59,17 @@ async function railPushStatus(job: Job): Promise<number | boolean> {
   return railPush('status.changed', { repair_id, status, changed_at }, eventId);
 }
 
-/** The job of a document when it came from a property manager: its documents go there, too. */
+/**
+ * The job of a document when it came from the property manager: its documents go there, too. Once the link has
+ * ended they go by e-mail.
+ */
 export function railJobForDoc(doc: Pick<Doc, 'jobId'>): Job | null {
   const job = find('jobs', doc.jobId);
-  return job?.railRepairId && !isOfAnotherManager(job) ? job : null;
+  return job?.railRepairId && isOfLinkedManager(job) ? job : null;
 }
 
-/** The business has changed its property manager since: the new one must not get what isn't theirs. */
-function isOfAnotherManager({ railManager }: Job): boolean {
+/** The business may have changed its property manager since: the new one must not get what isn't theirs. */
+function isOfLinkedManager({ railManager }: Job): boolean {
   const link = railPmConn();
-  return !!link && !!railManager && railManager !== link.name;
+  return !!link && (!railManager || railManager === link.name);
 }

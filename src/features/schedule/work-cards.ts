@@ -22,10 +22,10 @@ import { shortDay } from './timeline-days';
 import { goToday } from './timeline-scroll';
 import {
   approvedNeedingSchedule,
-  jobsAwaitingQuoteSend,
-  jobsToInvoice,
+  invoicesToSend,
   overdueInvoices,
   quotesNeedingAttention,
+  quotesToSend,
 } from './work-lists';
 
 /** The sections above the timeline, in order; each is hidden while it has no cards. */
@@ -57,15 +57,15 @@ function paintSection<T extends StoredRecord>(
   );
 }
 
-/** Finished jobs that aren't billed, and earlier jobs that nobody has marked done. */
+/** Work that isn't billed, or whose invoice didn't go out, and earlier jobs that nobody has marked done. */
 export function renderNeedsInvoicing(): void {
   const today = todayStr();
-  const jobs = jobsToInvoice(today);
+  const unbilled = invoicesToSend(today);
   paintSection(
     'needs-invoicing-section',
-    html`⚡ Needs Invoicing <span class="badge gold">${jobs.length}</span>`,
-    jobs,
-    invoicingCard,
+    html`⚡ Needs Invoicing <span class="badge gold">${unbilled.length}</span>`,
+    unbilled,
+    (record) => ('number' in record ? triedCard(record, 'gold') : invoicingCard(record)),
   );
   paintSection(
     'wk-yesterday',
@@ -115,15 +115,26 @@ function unfinishedCard(job: Job): TemplateResult {
   </button>`;
 }
 
-/** The section "Quotes to Send": jobs whose quote hasn't gone out. */
+/** The section "Quotes to Send": jobs whose quote hasn't gone out, and quotes that didn't get away. */
 export function renderQuotePending(): void {
-  const jobs = jobsAwaitingQuoteSend();
+  const unsent = quotesToSend();
   paintSection(
     'quote-pending-section',
-    html`Quotes to Send <span class="badge purple" id="qp-count">${jobs.length}</span>`,
-    jobs,
-    quotePendingCard,
+    html`Quotes to Send <span class="badge purple" id="qp-count">${unsent.length}</span>`,
+    unsent,
+    (record) => ('number' in record ? triedCard(record, 'purple') : quotePendingCard(record)),
   );
+}
+
+/** A document that somebody has tried to send. Its customer may have it, where an answer was lost. */
+function triedCard(doc: Doc, hue: string): TemplateResult {
+  const { id, number, description, siteAddress } = doc;
+  return html`<button type="button" class="card edge ${hue}" @click=${() => viewDoc(id)}>
+    <span class="card-title">${customerOf(doc) || '-'}</span>
+    ${description ? html`<span class="card-line">${description}</span>` : nothing}
+    <span class="badge ${hue}">${number} still to send</span>
+    <span class="card-line"><b>$${fmtMoney(docTotal(doc))}</b> ${place(siteAddress)}</span>
+  </button>`;
 }
 
 function quotePendingCard(job: Job): TemplateResult {

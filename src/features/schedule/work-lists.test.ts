@@ -4,12 +4,15 @@ import type { Doc, Job } from '#core/types';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import { change, put, restore } from '#data/records';
+import { autoMarkSent } from '#features/documents/sent-mark';
 import {
   approvedNeedingSchedule,
+  invoicesToSend,
   jobsAwaitingQuoteSend,
   jobsToInvoice,
   overdueInvoices,
   quotesNeedingAttention,
+  quotesToSend,
 } from './work-lists';
 
 const APPROVED_AT = 1_772_400_000_000;
@@ -67,6 +70,22 @@ test.each<{ what: string; job?: Partial<Job>; draft?: Partial<Doc>; count: numbe
     quote({ id: 'd2', jobId, status: 'draft', ...draft }),
   ]);
   expect(jobsAwaitingQuoteSend()).toHaveLength(count);
+});
+
+test('a draft that somebody has tried to send is named once, and others aren’t', () => {
+  const named = () => [...quotesToSend(), ...invoicesToSend(todayStr())].map(({ id }) => id);
+  const draft = (id: string, fields: Partial<Doc>) => quote({ id, status: 'draft', ...fields });
+  hold('jobs', [{ id: 'j1', status: 'quote-pending' }]);
+  hold('docs', [
+    draft('quiet', {}),
+    draft('tried', { sendTried: true }),
+    draft('of a job that asks', { sendTried: true, jobId: 'j1' }),
+    draft('invoice', { sendTried: true, type: 'invoice' }),
+    draft('quiet invoice', { type: 'invoice' }),
+  ]);
+  expect(named()).toEqual(['j1', 'tried', 'invoice']);
+  for (const id of ['tried', 'invoice']) autoMarkSent(id);
+  expect(named()).toEqual(['j1']);
 });
 
 test('a finished job asks for its invoice for a week, and again when more of it is to bill', () => {

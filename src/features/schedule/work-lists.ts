@@ -4,7 +4,7 @@ import { dueDay } from '#core/document-figures';
 import { type JobAccount, needsInvoice, type Piece, unsentQuote } from '#core/job-account';
 import { isClosed, isFinished } from '#core/job-statuses';
 import { broughtBackAt, changedAt } from '#core/record-versions';
-import type { Doc, Job, StoredRecord } from '#core/types';
+import type { Doc, DocType, Job, StoredRecord } from '#core/types';
 import { indexed, inListOrder } from '#data/indexed';
 import { accountOf } from '#data/job-accounts';
 import { find } from '#data/records';
@@ -41,6 +41,23 @@ export function jobsAwaitingQuoteSend(): readonly Job[] {
     ...drafts.flatMap(({ jobId }) => find('jobs', jobId) ?? []),
   ];
   return inListOrder('jobs', jobs.filter(awaitsQuoteSend));
+}
+
+/** What "Quotes to Send" names. */
+export function quotesToSend(): readonly (Job | Doc)[] {
+  return withTried('quote', jobsAwaitingQuoteSend());
+}
+
+/** What "Needs Invoicing" names. */
+export function invoicesToSend(today: string): readonly (Job | Doc)[] {
+  return withTried('invoice', jobsToInvoice(today));
+}
+
+/** Adds the drafts that somebody has tried to send, where no job asks for them. */
+function withTried(type: DocType, jobs: readonly Job[]): readonly (Job | Doc)[] {
+  const asking = new Set<Job | undefined>(jobs);
+  const isLeft = ({ sendTried, jobId }: Doc) => sendTried && !asking.has(find('jobs', jobId));
+  return [...jobs, ...docsIn(`${type} draft`).filter(isLeft)];
 }
 
 function awaitsQuoteSend(job: Job): boolean {

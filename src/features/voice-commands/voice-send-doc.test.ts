@@ -37,6 +37,7 @@ beforeEach(() => {
     { id: 'c2', name: 'Priya' },
   ]);
   hold('jobs', [{ id: 'j1', railRepairId: 'r1' } as Job]);
+  hold('railConnections', [{ id: 'k1', token: 't' }]);
 });
 
 function stored(fields: Partial<Doc>): Doc {
