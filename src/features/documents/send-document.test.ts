@@ -150,6 +150,25 @@ test.each<[string, () => Promise<Response>, string]>([
   expect(lists.sentLog).toMatchObject([{ docId: 'd_1', status: 'unsure' }]);
 });
 
+test('a repeat is the same mail though the draft is due later by then, and another one at another price', async () => {
+  vi.mocked(efFetch).mockRejectedValue(new TypeError('Failed to fetch'));
+  const invoice = { ...quote, number: 'INV-001', type: 'invoice' } as const;
+  const ids: Set<unknown>[] = [];
+  for (const changes of [
+    { dueDate: '2026-12-31' },
+    { dueDate: '2027-01-01' },
+    { dueDate: '2027-01-01', items: [{ desc: 'Tap', qty: '1', price: '90' }] },
+  ]) {
+    hold('docs', [{ ...invoice, ...changes }]);
+    vi.mocked(efFetch).mockClear();
+    await emailWithPDF('d_1');
+    ids.push(new Set(vi.mocked(efFetch).mock.calls.map(([, body]) => (body as { id: string }).id)));
+  }
+  expect(ids[1]).toEqual(ids[0]);
+  expect(ids[2]).not.toEqual(ids[0]);
+  expect(ids[2]!.size).toBe(1);
+});
+
 test('lines without a price hold a document back; a free invoice goes out only on purpose', async () => {
   const free = { desc: 'Check', qty: '1', price: '' };
   hold('docs', [

@@ -1,5 +1,7 @@
 /** The one door through which a quote or an invoice leaves the business. */
 import type { jsPDF } from 'jspdf';
+import { fmtShort } from '#core/days';
+import { dueDay } from '#core/document-figures';
 import { unpricedCrewLineIdx } from '#core/document-lines';
 import { guarded, messageOf } from '#core/guard';
 import { docSubtotal, docTotal, shownGst, shownTotal } from '#core/money';
@@ -215,10 +217,14 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
   return true;
 }
 
-/** What its pages say, and its photos, which are only linked to. */
-function contentOf({ jobId, photos = [] }: Doc, pdf: jsPDF): string {
-  const shown = [...(find('jobs', jobId)?.photos ?? []), ...photos];
-  return JSON.stringify([pdf.internal.pages, shown.map(({ id }) => id)]);
+/**
+ * What its pages say, and its photos, which are only linked to. A draft is due later the next morning, and is the
+ * same paper.
+ */
+function contentOf(doc: Doc, pdf: jsPDF): string {
+  const shown = [...(find('jobs', doc.jobId)?.photos ?? []), ...(doc.photos ?? [])];
+  const pages = JSON.stringify(pdf.internal.pages).replaceAll(fmtShort(dueDay(doc)), '');
+  return JSON.stringify([pages, shown.map(({ id }) => id)]);
 }
 
 function subjectOf({ type, number, siteAddress, jobId }: Doc): string {

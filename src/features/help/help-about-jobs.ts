@@ -116,7 +116,7 @@ export const ABOUT_JOBS = inCategory('Schedule and jobs', [
     ],
     roles: EVERYBODY,
     answer:
-      'Open the job and tap “Re-open”. You find finished jobs in the Jobs tab under “Done”. It stays open until somebody marks it done again, also when its invoice is paid meanwhile. If its drive was logged, you can remove that. On a crew phone the button is there until you leave the job’s screen; after that, ask the boss.',
+      'Open the job and tap “Re-open”. You find finished jobs in the Jobs tab under “Done”. It stays open until somebody marks it done again. If its drive was logged, you can remove that. On a crew phone the button is there until you leave the job’s screen; after that, ask the boss.',
   },
   {
     id: 'JOB-009',
