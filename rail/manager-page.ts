@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { type Markup, markup } from '#core/markup';
+import { dollars } from '#core/money';
 import type { ManagerToOwner } from '#core/rail-events';
-import { dotted, fmtMoney } from '#core/text';
+import { dotted } from '#core/text';
 import { callerAddress } from '../backend/auth/caller-address';
 import { textOf } from '../backend/json-body';
 import { siteFile } from '../backend/pages/site-files';
@@ -213,10 +214,10 @@ function entry({ type, sender, payload }: LoggedEvent): Markup {
 function quoteEntry({ quote_ref, quoted_price, lines }: LoggedEvent['payload']): Markup {
   const rows = (Array.isArray(lines) ? lines : []).map(
     ({ description, amount }) =>
-      markup`<tr><td>${textOf(description)}</td><td>$${fmtMoney(amount)}</td></tr>`,
+      markup`<tr><td>${textOf(description)}</td><td>${dollars(amount)}</td></tr>`,
   );
   return markup`<li>
-    <strong>Quote ${textOf(quote_ref)} · $${fmtMoney(quoted_price)}</strong>
+    <strong>Quote ${textOf(quote_ref)} · ${dollars(quoted_price)}</strong>
     <table>${rows}</table>
   </li>`;
 }
@@ -228,7 +229,7 @@ function invoiceEntry({
 }: LoggedEvent['payload']): Markup {
   const address = textOf(invoice_url);
   return markup`<li>
-    <strong>Invoice ${textOf(invoice_ref)} · $${fmtMoney(invoice_amount)}</strong>
+    <strong>Invoice ${textOf(invoice_ref)} · ${dollars(invoice_amount)}</strong>
     ${/^https?:\/\//.test(address) ? markup`<a href="${address}">Open the PDF</a>` : ''}
   </li>`;
 }

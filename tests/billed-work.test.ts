@@ -82,7 +82,7 @@ test('a job’s price, extra quote and late expense are each billed, whatever is
   await page.waitForSelector('#ai-preview .total:has-text("$88.00")');
   await page.waitForSelector('#ai-unclear:has-text("$1,300.00")');
   await press(page, '#ai-unclear', 'Add it');
-  await page.waitForSelector('#ai-preview .total:has-text("$1518.00")');
+  await page.waitForSelector('#ai-preview .total:has-text("$1,518.00")');
   await press(page, '#m-autoinv', 'Edit First');
   await press(page, '#m-doc', 'Back');
 
@@ -91,7 +91,7 @@ test('a job’s price, extra quote and late expense are each billed, whatever is
   await press(page, NEEDS_INVOICE, 'Invoice');
   await press(page, '#m-docd', 'Email Invoice');
   const { html } = await sendAnyway(page, 'INV-001');
-  expect(html).toContain('$1518.00');
+  expect(html).toContain('$1,518.00');
   expect(html).toContain('One more step');
   expect(html).toContain('Deck');
   expect(html).not.toContain('4471');

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { addDays, todayStr } from '#core/days';
+import { addDays, fmtShort, todayStr } from '#core/days';
 import type { Doc } from '#core/types';
 import {
   expectMessage,
@@ -54,7 +54,7 @@ test('the list tells what is owed, what is due and what waits for an answer', as
     { id: 'odd', number: 77, customerName: 12, siteAddress: 4, items: 5, date: 20260203 } as never,
   ]);
   const badges = (number: string) =>
-    page.locator(`#s-docs .card:has-text("${number}") .card-side .badge`).allInnerTexts();
+    page.locator(`#s-docs .card:has-text("${number}") .doc-state .badge`).allInnerTexts();
   await page.waitForSelector('#s-docs .card:has-text("QT-1")');
   expect(await badges('INV-1')).toEqual(['Sent', 'Due in 7 days']);
   expect(await badges('INV-2')).toEqual(['Sent', 'Due tomorrow']);
@@ -114,6 +114,11 @@ test('the preview shows the e-mail, follows no link and leads to the missing add
   await page.fill('#d-cemail', 'jo@example.com');
   await press(page, '#m-doc', 'Save & preview');
   await press(page, '#m-docd', 'Preview');
+  await context.setOffline(true);
+  await press(page, '#m-pdfprev', 'Share PDF file');
+  await expectMessage(page, 'PDF tools loading, try again');
+  await context.setOffline(false);
+  await press(page, '#m-docd', 'Preview');
   const opened = context.waitForEvent('page');
   await press(page, '#m-pdfprev', 'Share PDF file');
   const viewer = await opened;
@@ -165,7 +170,7 @@ test('what didn’t leave without signal is asked for, and isn’t due before it
   await press(page, '#m-docd', 'Back');
   await page.waitForSelector('#needs-invoicing-section', { state: 'hidden' });
   const due = addDays(todayStr(), 7);
-  expect((await newestMail(app))!.html).toContain(`Due: ${due}`);
+  expect((await newestMail(app))!.html).toContain(`Due: ${fmtShort(due)}`);
 
   // An address that can't be right is none.
   await page.click('[data-s="docs"]');

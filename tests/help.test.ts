@@ -106,8 +106,8 @@ test('“Take me there” opens what the answer is about', async () => {
     ['How do emailed work orders reach my Inbox?', '#s-inbox #ib-chip-sent'],
     ['How do I create a To-Do?', '#m-todos .btn.gold'],
     ['Can I link a To-Do to a job?', '#m-todos .btn.gold'],
-    ['Where do I choose which notifications I receive?', '#m-set-reminders .btn.gold'],
-    ['Why did no reminder appear?', '#m-set-reminders .btn.gold'],
+    ['Where do I choose which notifications I receive?', '#m-set-reminders .notice'],
+    ['Why did no reminder appear?', '#m-set-reminders .notice'],
   ]) {
     await openSettings(page, 'Help');
     await ask(page, question!);

@@ -144,7 +144,9 @@ test('without the AI the text is enough, and another business on the device sees
   await openInbox(page);
   const card = page.locator('#ib-list .inbox-order');
   await card.getByText('PDF not read — monthly AI limit reached').waitFor();
-  expect(await card.innerText()).toMatch(/Bayside[^]*5 High St, Bardon QLD 4065[^]*2027-01-15/);
+  expect(await card.innerText()).toMatch(
+    /Bayside[^]*5 High St, Bardon QLD 4065[^]*Fri 15 Jan 2027/,
+  );
   await page.waitForSelector('#notif:has-text("1")');
 
   await page.click('#tb-settings');

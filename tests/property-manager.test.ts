@@ -170,7 +170,7 @@ test('what waits for signal arrives as it stands, and a yes counts for the price
   await correctPrice(page, '990');
   await press(manager, 'form', 'Approve');
   await fetchEvents(page);
-  await expectMessage(page, 'Quote QT-001 was approved at $550.00, not $1089.00');
+  await expectMessage(page, 'Quote QT-001 was approved at $550.00, not $1,089.00');
   await expect.poll(quote).toMatchObject({ status: 'sent', approvedTotal: 550 });
 
   // Both devices have it waiting.

@@ -66,16 +66,16 @@ test('the year’s income is on one screen, and in the files for the accountant'
   await page.click('.nb[data-s="income"]');
 
   // Received, outstanding, invoiced and the number of invoices.
-  await expect.poll(() => figures(page)).toEqual(['$1100', '$0', '$1100', '1']);
-  expect(await page.innerText('#fin-months li')).toMatch(/^Jul \d+\s+\$1100$/);
+  await expect.poll(() => figures(page)).toEqual(['$1,100', '$0', '$1,100', '1']);
+  expect(await page.innerText('#fin-months li')).toMatch(/^Jul \d+\s+\$1,100$/);
   expect(await page.locator('.quarter').first().locator('dd').allInnerTexts()).toEqual([
-    '$1100.00',
+    '$1,100.00',
     '$100.00',
     '$10.00',
     '$90.00',
   ]);
   await page.selectOption('#fin-fy', String(fy - 1));
-  expect(await figures(page)).toEqual(['$0', '$0', '$1100', '1']);
+  expect(await figures(page)).toEqual(['$0', '$0', '$1,100', '1']);
 
   const pick = (value: string) => () => page.selectOption('#taxtime-dd', value);
   const [csv, rows] = await saved(page, pick('xero'));

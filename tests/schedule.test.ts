@@ -45,13 +45,13 @@ test('what another device books leaves the view and the focus where they are', a
   const { page } = await app.openDevice();
   await signUp(page, 'bob@example.com');
   const week = Array.from({ length: 28 }, (_, at) => ({
-    id: `j${at}`,
+    id: `j${at + 100}`,
     date: addDays(todayStr(), at >> 2),
     time: '08:00',
   }));
   await bookElsewhere(page, 'bob@example.com', week);
 
-  const button = page.locator('[data-id="j20"] .tl-name');
+  const button = page.locator('[data-id="j120"] .tl-name');
   await button.focus();
   const place = await button.boundingBox();
   expect(await page.evaluate(() => scrollY)).toBeGreaterThan(0);
@@ -63,7 +63,7 @@ test('what another device books leaves the view and the focus where they are', a
   await page.click('#tl-chooser');
   await page.fill('#tl-chooser', addDays(todayStr(), 2));
   await expect
-    .poll(async () => (await page.locator('.tlr[data-id="j8"]').boundingBox())?.y)
+    .poll(async () => (await page.locator('.tlr[data-id="j108"]').boundingBox())?.y)
     .toBeCloseTo(130, 0);
 });
 

@@ -65,7 +65,7 @@ test('a job is finished by voice, and its price asked for beside a small quote b
   await page.waitForSelector(question);
   await press(page, question, 'Add it');
 
-  await page.waitForSelector('#voice-result:has-text("$1380.00")');
+  await page.waitForSelector('#voice-result:has-text("$1,380.00")');
   expect(await page.locator(question).count()).toBe(0);
   await answer(page, (await page.innerText('#voice-token')).toLowerCase());
   await page.waitForSelector('#voice-status:has-text("Invoice sending")');

@@ -73,7 +73,7 @@ const GUTTER = 'Quote QT-001 — 1 Gum St';
 test('a job and a quote, confirmed by taps', async () => {
   await mic.say(page, 'book-job');
   await status('Tap the button below to save it');
-  expect(await card()).toContain('09:00 → 10:00');
+  expect(await card()).toContain('9:00am → 10:00am');
   expect(await jobs()).toEqual([]);
   await press(page, '#voice-result', 'Save');
   await status('Job saved — tap the mic for the next one');

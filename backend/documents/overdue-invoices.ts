@@ -2,7 +2,7 @@ import { CONTACT_CHECKS } from '#core/contact-checks';
 import { fmtDate } from '#core/days';
 import { owingOn } from '#core/document-figures';
 import { type Markup, markup } from '#core/markup';
-import { fmtMoney } from '#core/text';
+import { dollars } from '#core/money';
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
 import { deliverMail } from '../mail/mail-delivery';
@@ -101,7 +101,7 @@ async function chase(backend: Backend, overdue: Overdue, now: Date): Promise<voi
 function letter({ business, doc }: CustomerLink, payPage: string): Markup {
   return markup`<p>Hi ${doc.customerName || 'there'},</p>
     <p>
-      Invoice ${doc.number} was due on ${fmtDate(doc.dueDate)}, and $${fmtMoney(owingOn(doc))} is
+      Invoice ${doc.number} was due on ${fmtDate(doc.dueDate)}, and ${dollars(owingOn(doc))} is
       still owing.
     </p>
     <p><a href="${payPage}">See the invoice and how to pay it</a></p>

@@ -1,8 +1,7 @@
 import { fmtDate } from '#core/days';
 import { depositOf } from '#core/document-figures';
 import { type Markup, markup } from '#core/markup';
-import { docTotal, shownTotal } from '#core/money';
-import { fmtMoney } from '#core/text';
+import { docTotal, dollars, shownTotal } from '#core/money';
 import type { Doc } from '#core/types';
 import type { Backend } from '../backend';
 import { approveQuote, type CustomerLink, findCustomerLink } from '../documents/customer-links';
@@ -62,7 +61,7 @@ function hasNewPrice({ approvedTotal, doc }: CustomerLink): boolean {
 
 function newPrice({ approvedTotal }: CustomerLink): Markup {
   return markup`<p class="notice gold">
-    You approved this quote at $${fmtMoney(approvedTotal)}. Its price has changed since then.
+    You approved this quote at ${dollars(approvedTotal)}. Its price has changed since then.
   </p>`;
 }
 
@@ -79,7 +78,7 @@ function deposit({ business, doc }: CustomerLink): Markup | string {
   const amount = doc.items ? depositOf(doc) : doc.depositRequired && doc.depositAmount;
   if (!amount) return '';
   return markup`<section class="panel">
-    <h2>50% deposit: $${fmtMoney(amount)}</h2>
+    <h2>50% deposit: ${dollars(amount)}</h2>
     <p>Required before work begins.</p>
     ${bankDetails(business, `${doc.number} deposit`)}
   </section>`;
@@ -91,7 +90,7 @@ function wayToApprove(link: CustomerLink, warning: string): Markup | string {
   return markup`<form method="post" action="/approve" class="approval">
     <input type="hidden" name="token" value="${token}" />
     <input type="hidden" name="total" value="${totalOf(doc)}" />
-    <button>✓ Approve This Quote${doc.items ? ` · $${fmtMoney(docTotal(doc))}` : ''}</button>
+    <button>✓ Approve This Quote${doc.items ? ` · ${dollars(docTotal(doc))}` : ''}</button>
   </form>`;
 }
 

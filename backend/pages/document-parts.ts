@@ -2,9 +2,9 @@ import { fmtDate } from '#core/days';
 import { dueDay } from '#core/document-figures';
 import { gstLabel, scopeOf, UNITS } from '#core/document-lines';
 import { type Markup, markup } from '#core/markup';
-import { docSubtotal, docTotal, lineTotal, shownGst } from '#core/money';
+import { docSubtotal, docTotal, dollars, eachPrice, lineTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { fmtMoney, fmtPrice, listed } from '#core/text';
+import { listed } from '#core/text';
 import type { Doc, LineItem } from '#core/types';
 import type { Business } from '../documents/customer-links';
 import { businessPage, sitePage } from './site-page';
@@ -35,7 +35,7 @@ function lines(items: readonly LineItem[]): Markup {
               <span class="typed">${line.desc}</span>
               ${unitPrice(line)}
             </td>
-            <td>$${fmtMoney(lineTotal(line))}</td>
+            <td>${dollars(lineTotal(line))}</td>
           </tr>`,
       )}
     </tbody>
@@ -47,7 +47,7 @@ function unitPrice({ qty, price, unit = '' }: LineItem): Markup | string {
   const per = unit in UNITS && unit !== 'item' ? ` per ${UNITS[unit]}`.toLowerCase() : '';
   return toNumber(qty) === 1 && !per
     ? ''
-    : markup`<span class="soft">${toNumber(qty)} × $${fmtPrice(price)}${per}</span>`;
+    : markup`<span class="soft">${toNumber(qty)} × ${eachPrice(price)}${per}</span>`;
 }
 
 /** What a customer sees who gets one price for the whole work. */
@@ -74,7 +74,7 @@ function totals(doc: Partial<Doc>): Markup {
 
 function amount(label: string, value: number, kind = ''): Markup {
   return markup`<dt class="${kind}">${label}</dt>
-    <dd class="${kind}">${value < 0 ? '−' : ''}$${fmtMoney(Math.abs(value))}</dd>`;
+    <dd class="${kind}">${dollars(value)}</dd>`;
 }
 
 /** Where a bank transfer goes; nothing when the business gives no account. */

@@ -1,3 +1,4 @@
+import { fmtMoment } from '#core/days';
 import { markup } from '#core/markup';
 import type { Backend } from '../backend';
 import { allMail, findMail, type KeptMail } from '../mail/mailbox';
@@ -11,7 +12,7 @@ export async function mailList(backend: Backend): Promise<Response> {
       markup`<li>
         <a href="/mail/message?id=${mail.id}">
           <strong>${mail.subject || 'No subject'}</strong>
-          <span class="soft">${mail.to} · ${timeOf(mail)}</span>
+          <span class="soft">${mail.to} · ${fmtMoment(mail.sentAt)}</span>
         </a>
       </li>`,
   );
@@ -65,7 +66,7 @@ export async function mailMessage(backend: Backend, request: Request): Promise<R
             : ''
         }
         <dt>Time</dt>
-        <dd>${timeOf(mail)}</dd>
+        <dd>${fmtMoment(mail.sentAt)}</dd>
         ${
           attachments.length > 0
             ? markup`<dt>Attached</dt>
@@ -107,8 +108,4 @@ export async function mailAttachment(backend: Backend, request: Request): Promis
 async function askedMail(backend: Backend, request: Request): Promise<KeptMail | undefined> {
   const id = Number(new URL(request.url).searchParams.get('id'));
   return findMail(backend.database.query, Number.isSafeInteger(id) ? id : 0);
-}
-
-function timeOf(mail: KeptMail): string {
-  return new Date(mail.sentAt).toLocaleString('en-AU', { dateStyle: 'medium', timeStyle: 'short' });
 }

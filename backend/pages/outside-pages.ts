@@ -1,5 +1,5 @@
 import { markup } from '#core/markup';
-import { fmtMoney } from '#core/text';
+import { dollars } from '#core/money';
 import { readLink } from '../auth/signed-links';
 import type { Backend } from '../backend';
 import { allDrafts } from '../outside/accounting-service';
@@ -51,7 +51,7 @@ export async function paymentDashboard(backend: Backend): Promise<Response> {
         ${payments.map(
           ({ id, description, amount, status }) =>
             markup`<li>
-              <strong>$${fmtMoney(amount)}</strong>
+              <strong>${dollars(amount)}</strong>
               <span class="soft">${description}</span>
               ${
                 status === 'succeeded'
@@ -117,7 +117,7 @@ export async function accountingDrafts(backend: Backend): Promise<Response> {
         ${drafts.map(
           ({ number, customer, total, organisation }) =>
             markup`<li>
-              <strong>${number} · $${fmtMoney(total)}</strong>
+              <strong>${number} · ${dollars(total)}</strong>
               <span class="soft">${customer} · ${organisation}</span>
             </li>`,
         )}

@@ -1,7 +1,7 @@
 import { owingOn } from '#core/document-figures';
 import { type Markup, markup } from '#core/markup';
+import { dollars } from '#core/money';
 import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
-import { fmtMoney } from '#core/text';
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
 import { type Business, type CustomerLink, findCustomerLink } from '../documents/customer-links';
@@ -62,7 +62,7 @@ async function waysToPay(query: Query, link: CustomerLink): Promise<Markup> {
   const byCard = balance >= LEAST_CARD_PAYMENT && !!(await chargeableAccount(query, link));
   const transfer = bankDetails(business, doc.number ?? '');
   return markup`<section class="panel">
-    <h2>Balance due: $${fmtMoney(balance)}</h2>
+    <h2>Balance due: ${dollars(balance)}</h2>
     ${byCard ? cardForm(token, balance) : ''}
     ${transfer ? markup`<p>${byCard ? 'Or pay' : 'Please pay'} by bank transfer:</p>` : ''}
     ${transfer} ${byCard || transfer ? '' : markup`<p>Please ask ${business.name || 'the business'} how you can pay.</p>`}
@@ -82,6 +82,6 @@ function cardForm(token: string, balance: number): Markup {
       </select>
       <span class="soft">Test cards only: no money moves.</span>
     </label>
-    <button>Pay $${fmtMoney(balance)}</button>
+    <button>Pay ${dollars(balance)}</button>
   </form>`;
 }

@@ -69,9 +69,9 @@ describe('days on the calendar', () => {
 
 describe('times of day', () => {
   test.each([
-    ['2026-02-02T23:05:00Z', '3 Feb 2026 at 09:05 am'],
-    ['2026-02-02T14:00:00.000Z', '3 Feb 2026 at 12:00 am'],
-    ['2026-02-03T02:30:00Z', '3 Feb 2026 at 12:30 pm'],
+    ['2026-02-02T23:05:00Z', '3 Feb 2026 at 9:05am'],
+    ['2026-02-02T14:00:00.000Z', '3 Feb 2026 at 12:00am'],
+    ['2026-02-03T02:30:00Z', '3 Feb 2026 at 12:30pm'],
     ['soon', ''],
     [undefined, ''],
   ])('the moment %s is written as %s', (stamp, text) => {

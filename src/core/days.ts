@@ -129,14 +129,12 @@ export function fmtDate(day: string | undefined): string {
   return `${DY[date.getDay()]} ${date.getDate()} ${MO[date.getMonth()]} ${date.getFullYear()}`;
 }
 
-/** A timestamp as '3 Feb 2026 at 09:05 am'; '' when it isn't one. */
-export function fmtMoment(stamp: string | undefined): string {
+/** An instant as '3 Feb 2026 at 9:05am'; '' when it isn't one. */
+export function fmtMoment(stamp: string | number | undefined): string {
   const time = new Date(stamp ?? '');
   if (Number.isNaN(time.getTime())) return '';
   const day = fmtDate(localDayStr(time)).replace(/^\w+ /, '');
-  const hour = String(time.getHours() % 12 || 12).padStart(2, '0');
-  const minute = String(time.getMinutes()).padStart(2, '0');
-  return `${day} at ${hour}:${minute} ${time.getHours() < 12 ? 'am' : 'pm'}`;
+  return `${day} at ${fmtTime(localTimeStr(time))}`;
 }
 
 /** '2026-02-03' as '03/02/2026'. */

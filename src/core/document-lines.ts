@@ -7,15 +7,6 @@ import type { Doc, LineItem } from './types';
 /** What work is priced by. */
 export const UNITS: Record<string, string> = { item: 'Item', hr: 'Hour', day: 'Day', m2: 'm²' };
 
-/** '95.00', or '0.1234' where a cent is too much for one: the amount for many has to follow. */
-export function unitPrice({ price }: LineItem, currency = ''): string {
-  const amount = toNumber(price);
-  const digits = Math.abs(amount)
-    .toFixed(4)
-    .replace(/0{1,2}$/, '');
-  return `${amount < 0 ? '-' : ''}${currency}${digits}`;
-}
-
 /** The tax code beside each line: all of a document's lines have the same. */
 export function taxCode(doc: Pick<Doc, 'gst'>): 'GST' | 'FRE' {
   return hasGst(doc) ? 'GST' : 'FRE';

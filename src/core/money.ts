@@ -1,5 +1,6 @@
 import { _localDay } from './days';
 import { toCents, toNumber } from './numbers';
+import { fmtMoney, fmtPrice } from './text';
 import type { Doc, LineItem } from './types';
 
 /** What a total is made of: a saved document, or the lines of one that is still being written. */
@@ -59,17 +60,21 @@ export function _inPeriod(day: string, start: string, end: string): boolean {
   return start <= day && day <= end;
 }
 
-/** '$1234.50' as the money screens and reports write it: a minus sign stands behind the '$'. */
-export function inCents(amount: number): string {
-  return `$${toCents(amount).toFixed(2)}`;
+/** '$1,234.50', and '-$1,234.50' for a credit: how an amount is written wherever somebody reads it. */
+export function dollars(amount: unknown): string {
+  return signed(fmtMoney(amount));
 }
 
-/** '$1234.50' as documents and payments write it; '-$1234.50' for a credit. */
-export function dollars(amount: number): string {
-  return `${toCents(amount) < 0 ? '-' : ''}${inCents(Math.abs(amount))}`;
+/** The same of the price of one: '$0.1234' where a cent is too much for it. */
+export function eachPrice(price: unknown): string {
+  return signed(fmtPrice(price));
 }
 
-/** '$1235' */
+/** '$1,235': at a glance. */
 export function inDollars(amount: number): string {
-  return `$${Math.round(toCents(amount))}`;
+  return signed(fmtMoney(Math.round(toCents(amount))).replace(/\.00$/, ''));
+}
+
+function signed(figure: string): string {
+  return figure.startsWith('-') ? `-$${figure.slice(1)}` : `$${figure}`;
 }

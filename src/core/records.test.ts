@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { editedNote, editedRecord, freshId } from './records';
+import { editedNote, editedRecord, freshId, newestFirst } from './records';
 
 test('a device makes no id twice, and two devices none alike in the same millisecond', () => {
   vi.useFakeTimers({ now: 1000 });
@@ -7,6 +7,23 @@ test('a device makes no id twice, and two devices none alike in the same millise
   expect(new Set(ids.map((id) => /^c_(\d+)_\w{4}$/.exec(id)?.[1])).size).toBe(1000);
   expect(new Set(ids.map((id) => id.slice(-4))).size).toBeGreaterThan(900);
   vi.useRealTimers();
+});
+
+test('records of one day stand in one order, whichever of them reached the device first', () => {
+  const wanted = [
+    { id: 'd_1', date: '2026-02-03', time: '14:00' },
+    { id: 'd_1', date: '2026-02-03', time: '09:00' },
+    // Made from a job: its id tells nothing of when.
+    { id: 'd_2', date: '2026-02-03', createdAt: '2026-02-03T02:00:00Z' },
+    { id: 'j_1_invoice', date: '2026-02-03', createdAt: '2026-02-03T01:00:00Z' },
+    { id: 'd_4', date: '2026-02-03' },
+    { id: 'd_3', date: '2026-02-03' },
+    { id: 'd_9', date: '2026-02-02' },
+  ];
+  for (let at = 0; at < wanted.length; at++) {
+    const arrived = [...wanted.slice(at), ...wanted.slice(0, at).toReversed()];
+    expect(arrived.sort(newestFirst)).toEqual(wanted);
+  }
 });
 
 test('a form saves what it changed and leaves the rest as it is stored by then', () => {

@@ -1,3 +1,4 @@
+import { byText } from './text';
 import type { Draft, StoredRecord } from './types';
 
 const SUFFIXES = 36 ** 4;
@@ -15,6 +16,30 @@ export function freshId(prefix: string): string {
   lastTime = Math.max(Date.now(), lastTime + 1);
   const ending = Math.floor(Math.random() * SUFFIXES).toString(36);
   return `${prefix}${lastTime}_${ending.padStart(4, '0')}`;
+}
+
+interface Made {
+  readonly id: string;
+  readonly createdAt?: string | undefined;
+}
+
+/**
+ * The order in which records were made. Each device holds its lists in the order in which they reached it:
+ * what is sorted by something else ends with this, or the records of one day would stand differently on
+ * every device.
+ */
+export function byMaking(one: Made, other: Made): number {
+  return byText(one.createdAt, other.createdAt) || byText(one.id, other.id);
+}
+
+interface Dated extends Made {
+  readonly date?: string | undefined;
+  readonly time?: string | undefined;
+}
+
+/** The latest day and time first, and of one day what was made last. */
+export function newestFirst(one: Dated, other: Dated): number {
+  return byText(other.date, one.date) || byText(other.time, one.time) || byMaking(other, one);
 }
 
 /**

@@ -1,16 +1,17 @@
 import { expect, test } from 'vitest';
+import { dollars } from './money';
 import { toCents } from './numbers';
 import { auContactNumber, contactPersonName, fmtMoney } from './text';
 
 test.each([
-  [1234567, '1,234,567.00'],
-  ['12abc', '12.00'],
-  ['', '0.00'],
-  [109.989, '109.99'],
-  [-1234.5, '-1,234.50'],
-  [-0.001, '0.00'],
+  [1234567, '$1,234,567.00'],
+  ['12abc', '$12.00'],
+  ['', '$0.00'],
+  [109.989, '$109.99'],
+  [-1234.5, '-$1,234.50'],
+  [-0.001, '$0.00'],
 ])('%s dollars show as %s', (amount, text) => {
-  expect(fmtMoney(amount)).toBe(text);
+  expect(dollars(amount)).toBe(text);
 });
 
 test('half a cent rounds up however the number is stored, as shown and as kept', () => {

@@ -9,12 +9,12 @@ const PRICE = new Intl.NumberFormat('en-AU', {
   maximumFractionDigits: 4,
 });
 
-/** An amount with thousands separators and two decimals; callers put the '$' in front. */
+/** The figure of an amount, '1,234.50': tables write it so. Elsewhere `dollars` of `./money` does it. */
 export function fmtMoney(amount: unknown): string {
   return AMOUNT.format(toCents(toNumber(amount)));
 }
 
-/** The price of one: with up to four decimals, where the amount for many follows from them. */
+/** The same of the price of one: up to four decimals, where the amount for many follows from them. */
 export function fmtPrice(price: unknown): string {
   return PRICE.format(toNumber(price));
 }

@@ -64,12 +64,6 @@ export class HeldList {
     return this.byId.get(id);
   }
 
-  /** Some of the records, in the list's order. */
-  inOrder(some: readonly StoredRecord[]): StoredRecord[] {
-    const wanted = new Set(some);
-    return this.records.filter((record) => wanted.has(record));
-  }
-
   /** The records by what the function says of each; see `indexed`. */
   by(keysOf: KeysOf, order?: Order): ReadonlyMap<string, readonly StoredRecord[]> {
     let index = this.indexes.get(keysOf);

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { byMaking } from '#core/records';
 import type { Doc } from '#core/types';
 import { forgetLists } from './held-lists';
 import { indexed } from './indexed';
@@ -60,7 +61,7 @@ test('whatever happens to a list, its indexes are what they would be if they wer
       // Each has a function of its own.
       const found = indexed('docs', (one) => keysOf(one), order);
       const anew = () => {
-        const all = order ? lists.docs.toSorted(order) : lists.docs;
+        const all = lists.docs.toSorted((a, b) => order?.(a, b) || byMaking(a, b));
         const keys = new Set(all.flatMap((one) => keysOf(one) ?? []));
         const having = (key: string) => all.filter((one) => [keysOf(one)].flat().includes(key));
         return new Map(Array.from(keys, (key) => [key, having(key)]));

@@ -5,7 +5,8 @@ import type { KeysOf, Order } from './record-index';
  * Finds records of a list by what a function says of each: the one way to ask for the documents of a job
  * or the trips of a day, since a business has tens of thousands of records and every repaint asks. It
  * follows the records that change. The function must say the same of a record whenever it's asked:
- * what depends on today, a setting or another record is for the caller to look at.
+ * what depends on today, a setting or another record is for the caller to look at. What is found under a
+ * key stands in the order in which it was made, or in one that is asked for.
  */
 export function indexed<Name extends ListName>(
   name: Name,
@@ -18,13 +19,4 @@ export function indexed<Name extends ListName>(
       string,
       readonly RecordOf<Name>[]
     >;
-}
-
-/** What was found under several keys, each once and in the list's order. */
-export function inListOrder<Name extends ListName>(
-  name: Name,
-  records: readonly RecordOf<Name>[],
-): RecordOf<Name>[] {
-  if (records.length < 2) return [...records];
-  return listOf(name).inOrder(records) as RecordOf<Name>[];
 }

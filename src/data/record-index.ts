@@ -1,3 +1,4 @@
+import { byMaking } from '#core/records';
 import type { StoredRecord } from '#core/types';
 
 /**
@@ -15,7 +16,6 @@ export interface Change {
 
 interface RecordList {
   readonly records: readonly StoredRecord[];
-  inOrder: (records: readonly StoredRecord[]) => StoredRecord[];
 }
 
 /** With more changes than that, going through the whole list again is quicker. */
@@ -30,10 +30,10 @@ export class RecordIndex {
   constructor(
     private readonly list: RecordList,
     private readonly keysOf: KeysOf,
-    private readonly order?: Order,
+    private readonly order: Order = () => 0,
   ) {}
 
-  /** Each key's records in the list's order or in one of the index's own: lists that never change. */
+  /** Each key's records in the index's order, else as they were made: lists that never change. */
   get byKey(): ReadonlyMap<string, readonly StoredRecord[]> {
     if (this.groups) this.catchUp(this.groups);
     return (this.groups ??= this.made());
@@ -59,7 +59,7 @@ export class RecordIndex {
       }
     }
     for (const [key, group] of groups) {
-      if (this.order) group.sort(this.order);
+      this.sort(group);
       // A list that has grown keeps room for 16 more: with thousands of groups that's most of the memory.
       if (group.length > 1) groups.set(key, group.slice());
     }
@@ -80,17 +80,18 @@ export class RecordIndex {
         else groups.delete(key);
       }
       for (const key of after) {
-        const isNew = !before.includes(key);
-        if (isNew) groups.set(key, [...(groups.get(key) ?? []), now!]);
-        if (isNew || this.order) mixedUp.add(key);
+        if (!before.includes(key)) groups.set(key, [...(groups.get(key) ?? []), now!]);
+        mixedUp.add(key);
       }
     }
     for (const key of mixedUp) {
       const group = groups.get(key) ?? [];
-      if (group.length < 2) continue;
-      const listed = this.list.inOrder(group);
-      groups.set(key, this.order ? listed.sort(this.order) : listed);
+      if (group.length > 1) groups.set(key, this.sort(group.slice()));
     }
+  }
+
+  private sort(group: StoredRecord[]): StoredRecord[] {
+    return group.sort((one, other) => this.order(one, other) || byMaking(one, other));
   }
 
   private keys(record: StoredRecord | undefined): readonly string[] {

@@ -2,7 +2,7 @@
  * A PDF that is laid out from top to bottom. Lengths are in millimetres from the left and top edge
  * of the page; the y of a text is its baseline. How text is written stands in `./pdf-text`.
  */
-import { guarded } from '#core/guard';
+import { guarded, messageOf } from '#core/guard';
 import { BIZ } from '#data/business';
 import type { jsPDF } from 'jspdf';
 import { MM_PER_POINT, write, type Colour, type Look } from './pdf-text';
@@ -52,10 +52,21 @@ export interface Sheet {
   readonly drawFooter: (sheet: Sheet) => void;
 }
 
-/** An empty A4 page. The PDF writer is large, so the first one loads it. */
+/** The PDF writer is large, so the first PDF loads it. */
+class WriterMissing extends Error {}
+
+/** What people are told of a PDF that couldn't be made: after `lead`, what went wrong. */
+export function pdfFailure(lead: string, failure: unknown): string {
+  if (failure instanceof WriterMissing) return 'PDF tools loading, try again';
+  return lead + messageOf(failure);
+}
+
+/** An empty A4 page. */
 export async function newSheet(setup: PageSetup): Promise<Sheet> {
   const { title, landscape = false, margin = 15, top = 15, drawFooter = () => {} } = setup;
-  const { jsPDF } = await import('jspdf');
+  const { jsPDF } = await import('jspdf').catch((cause: unknown) => {
+    throw new WriterMissing('No PDF writer', { cause });
+  });
   const orientation = landscape ? 'landscape' : 'portrait';
   const pdf = new jsPDF({ unit: 'mm', format: 'a4', orientation, compress: true });
   pdf.setProperties({ title });

@@ -1,4 +1,5 @@
 /** The Backup area of the account settings: the nightly snapshots, and the file that people keep. */
+import { fmtMoment } from '#core/days';
 import { _isDemoMode, _sbPulled } from '#data/mode';
 import { isSupervisorDevice } from '#data/session';
 import { busyWhile } from '#ui/busy';
@@ -6,7 +7,6 @@ import { control, html, paint, type TemplateResult } from '#ui/paint';
 import { waiting } from '#ui/parts';
 import { _screenStack } from '#ui/screens';
 import { backupDownload, backupRestoreFile, lastBackup } from './backup-file';
-import { backupTime } from './backup-snapshot';
 import {
   _backupCloudOk,
   BACKUP_KEEP,
@@ -58,7 +58,7 @@ function showLastBackup(): void {
   paint(
     'backup-last',
     last
-      ? `Last backup from this device: ${backupTime(last)}`
+      ? `Last backup from this device: ${fmtMoment(last)}`
       : 'No backup taken from this device yet.',
   );
 }
@@ -115,7 +115,7 @@ function snapshotCard({ id, taken_at, counts, suspect }: SnapshotRow): TemplateR
     class="card ${suspect ? 'suspect' : ''}"
     @click=${() => bringBack(id)}
   >
-    <span class="card-title">${backupTime(taken_at)}</span>
+    <span class="card-title">${fmtMoment(taken_at)}</span>
     <span class="card-line">${jobs} jobs, ${docs} quotes/invoices, ${cust} clients</span>
     ${
       suspect

@@ -2,9 +2,9 @@
  * Puts a business back as a backup holds it: here, in the backend and on every other device. What has
  * been changed or added since is gone.
  */
+import { fmtMoment } from '#core/days';
 import { guarded } from '#core/guard';
 import { dollars } from '#core/money';
-import { toNumber } from '#core/numbers';
 import { isPaidOnline } from '#core/payment-methods';
 import { dotted } from '#core/text';
 import type { StoredRecord } from '#core/types';
@@ -27,7 +27,6 @@ import {
   _backupLocalCounts,
   type BackupCounts,
   type BackupSnapshot,
-  backupTime,
   isBackup,
 } from './backup-snapshot';
 import { docsSince, restoredLists } from './restored-lists';
@@ -72,7 +71,7 @@ function whyNot(backup: unknown, owner: string | null): string {
 function question(backup: BackupSnapshot): string {
   const held = ({ jobs, docs, cust, exp }: BackupCounts) =>
     `${jobs} jobs, ${docs} quotes/invoices, ${cust} clients, ${exp} expenses.`;
-  return `Restore the backup from ${backupTime(backup.at) || 'this file'}?
+  return `Restore the backup from ${fmtMoment(backup.at) || 'this file'}?
 
 It holds ${held(_backupCounts(backup))}
 This device holds ${held(_backupLocalCounts())}
@@ -85,7 +84,7 @@ function cardPaymentsLost(backup: BackupSnapshot): string {
   const lost = docsSince(backup).flatMap(({ number, customerName, payments = [] }) =>
     payments
       .filter(isPaidOnline)
-      .map(({ amount }) => `${dollars(toNumber(amount))} for ${dotted(number, customerName)}`),
+      .map(({ amount }) => `${dollars(amount)} for ${dotted(number, customerName)}`),
   );
   return lost.length ? `\n\nCard payments that go with their invoices: ${lost.join(', ')}.` : '';
 }

@@ -47,10 +47,3 @@ export function _backupLocalCounts(): BackupCounts {
   const shown = [K.jobs, K.docs, K.cust, K.exp];
   return _backupCounts({ keys: Object.fromEntries(shown.map((key) => [key, load(key)])) });
 }
-
-/** A moment as people read it, in this device's time; '' when there is none. */
-export function backupTime(moment: string | number | undefined): string {
-  const time = new Date(moment ?? NaN);
-  if (Number.isNaN(time.getTime())) return '';
-  return time.toLocaleString('en-AU', { dateStyle: 'medium', timeStyle: 'short' });
-}

@@ -1,5 +1,6 @@
 import { todayStr } from '#core/days';
 import { isBilled, isToDo } from '#core/job-statuses';
+import { dollars } from '#core/money';
 import type { RailEvent } from '#core/rail-events';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -34,7 +35,7 @@ const NOTICES: Readonly<Record<string, (event: CrewReport) => Notice | null>> = 
   }),
   'expense.added': ({ name, payload: { amount, what } }) => ({
     title: 'Expense added',
-    body: `${name} logged ${amount ? `$${Number(amount)}` : 'an expense'}${and(what)}`,
+    body: `${name} logged ${amount ? dollars(amount) : 'an expense'}${and(what)}`,
     // Its banner stands there.
     kind: 'schedule',
   }),

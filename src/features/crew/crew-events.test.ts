@@ -293,7 +293,7 @@ test('the phone learns of the vehicle that it proposed, and the desktop tells wh
   report('message.sent', { text: 'Done' }, { employeeId: '' });
   expect(vi.mocked(desktopNotify).mock.calls).toMatchObject([
     [{ body: 'Kim finished Deck — ready to invoice', kind: 'job', open: 'j1' }],
-    [{ body: 'Kim logged $12.5 — Screws', kind: 'schedule' }],
+    [{ body: 'Kim logged $12.50 — Screws', kind: 'schedule' }],
   ]);
 });
 

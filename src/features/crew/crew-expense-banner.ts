@@ -1,5 +1,6 @@
 /** The expenses that crew members have added, until somebody has saved them, billed on or not. */
-import { dotted, fmtMoney } from '#core/text';
+import { dollars } from '#core/money';
+import { dotted } from '#core/text';
 import type { Expense } from '#core/types';
 import { indexed } from '#data/indexed';
 import { find } from '#data/records';
@@ -36,5 +37,5 @@ function banner([first, ...others]: readonly Expense[]): TemplateResult {
 
 function facts({ amount, paidTo, billedTo }: Expense): string {
   const job = billedTo?.kind === 'job' ? find('jobs', billedTo.id) : undefined;
-  return dotted(`$${fmtMoney(amount)}`, paidTo?.trim(), job && (job.type || 'a job'));
+  return dotted(dollars(amount), paidTo?.trim(), job && (job.type || 'a job'));
 }

@@ -1,4 +1,5 @@
 import { localDayStr } from '#core/days';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { dashed } from '#core/text';
 import type { Expense } from '#core/types';
@@ -52,7 +53,7 @@ export function addExpense(event: CrewReport): boolean {
     _log: logged(event, [], { a: 'expense', f: `$${amount} · ${category}` }),
   };
   const added = reportNew(event, 'exps', expense);
-  if (added && maySee('exps')) toast(`${name} added a $${amount} expense`);
+  if (added && maySee('exps')) toast(`${name} added a ${dollars(amount)} expense`);
   return added;
 }
 

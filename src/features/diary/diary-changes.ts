@@ -1,4 +1,6 @@
 /** What people changed on a record, as its change log tells it. */
+import { fmtDate, fmtTime } from '#core/days';
+import { dollars, eachPrice } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { ChangeLogEntry, StoredRecord } from '#core/types';
 import { _byBit } from '#features/team/attribution';
@@ -26,7 +28,15 @@ const _LOG_FIELD_LABEL: Record<string, string> = {
   description: 'Description',
 };
 
-const MONEY_FIELDS = ['price', 'amountPaid', 'depositAmount'];
+/** How people read what a field holds; texts stand as they are. */
+const WRITTEN: Record<string, (value: string) => string> = {
+  date: fmtDate,
+  dueDate: fmtDate,
+  time: fmtTime,
+  price: dollars,
+  amountPaid: dollars,
+  depositAmount: dollars,
+};
 
 /** These have rows of their own, from the record's stamps. */
 const TOLD_ELSEWHERE = ['new', 'sent', 'paid'];
@@ -55,7 +65,7 @@ function changeTexts({ a, f = '', o = '', n = '', w, by }: ChangeLogEntry): Chan
     case 'price':
       return {
         title: `Price changed — ${f || 'a line'}`,
-        detail: `$${o || 0} → $${n || 0}${tail}`,
+        detail: `${eachPrice(o)} → ${eachPrice(n)}${tail}`,
         isMoney: true,
       };
     case 'qty':
@@ -66,7 +76,7 @@ function changeTexts({ a, f = '', o = '', n = '', w, by }: ChangeLogEntry): Chan
     case 'line+':
       return {
         title: `Line added — ${f}`,
-        detail: (toNumber(n) > 0 ? `$${n}` : 'no price yet') + tail,
+        detail: (toNumber(n) > 0 ? eachPrice(n) : 'no price yet') + tail,
         isMoney: true,
       };
     case 'line-':
@@ -77,12 +87,14 @@ function changeTexts({ a, f = '', o = '', n = '', w, by }: ChangeLogEntry): Chan
       return { title: 'Expense added', detail: f + tail, isMoney: true };
     case 'approved':
       return { title: 'Approved by client', detail: who.replace(/^by /, '') };
-    case 'set':
+    case 'set': {
+      const written = (value: string) => (value ? (WRITTEN[f]?.(value) ?? value) : '(blank)');
       return {
         title: `${_LOG_FIELD_LABEL[f] ?? (f || 'Field')} changed`,
-        detail: `${o || '(blank)'} → ${n || '(blank)'}${tail}`,
-        isMoney: MONEY_FIELDS.includes(f),
+        detail: `${written(o)} → ${written(n)}${tail}`,
+        isMoney: WRITTEN[f] === dollars,
       };
+    }
     default:
       return { title: a || 'Changed', detail: f + tail };
   }

@@ -1,6 +1,5 @@
 /** What a quote or an invoice adds to a diary. */
 import { docTotal, dollars } from '#core/money';
-import { toNumber } from '#core/numbers';
 import { dotted, spaced } from '#core/text';
 import type { Doc, Photo, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
@@ -64,7 +63,7 @@ function paymentsOf({ status, payments = [], paidAt, paidBy, date }: Doc): Diary
     kind: 'payment',
     hue: 'green',
     title: 'Payment received',
-    detail: dotted(dollars(toNumber(amount)), method),
+    detail: dotted(dollars(amount), method),
   }));
   if (status !== 'paid') return entries;
   const who = paidBy ?? undefined;

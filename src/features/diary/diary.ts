@@ -85,9 +85,9 @@ function nothingYet(): TemplateResult {
   return emptyState('cal', 'Nothing recorded yet', hint);
 }
 
-/** '3 Feb 2026' and '09:05 am'. */
+/** '3 Feb 2026' and '9:05am'. */
 function dayAndTime(ts: number): [day: string, time: string] {
-  const [day = '', time = ''] = ts ? fmtMoment(new Date(ts).toISOString()).split(' at ') : [];
+  const [day = '', time = ''] = ts ? fmtMoment(ts).split(' at ') : [];
   return [day || 'Undated', time];
 }
 

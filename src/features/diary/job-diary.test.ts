@@ -115,8 +115,14 @@ test('a document without a job has a diary of its own; what has no day comes fir
 
 test.each<[Partial<ChangeLogEntry>, string | undefined]>([
   [{ a: 'new' }, undefined],
-  [{ a: 'set', f: 'price', o: '', n: '90', w: 'Sam' }, 'Job price changed: (blank) → 90 · by Sam'],
-  [{ a: 'price', f: 'Tap', o: '10', n: '', w: 'Sam' }, 'Price changed — Tap: $10 → $0 · by Sam'],
+  [
+    { a: 'set', f: 'price', o: '', n: '90', w: 'Sam' },
+    'Job price changed: (blank) → $90.00 · by Sam',
+  ],
+  [
+    { a: 'price', f: 'Tap', o: '10', n: '', w: 'Sam' },
+    'Price changed — Tap: $10.00 → $0.00 · by Sam',
+  ],
   [{ a: 'line+', f: 'Tap', n: '0' }, 'Line added — Tap: no price yet'],
   [{ a: 'set-status', f: 'done', w: 'Sam' }, 'Marked done: by Sam'],
   [{ a: 'approved', w: 'Ann Lee' }, 'Approved by client: Ann Lee'],

@@ -78,7 +78,7 @@ function isBilledOn(billedTo: Expense['billedTo'], jobId: string): boolean {
 function billedOn(expense: Expense): DiaryEntry {
   const { id, category, amount, date, billedTo } = expense;
   const markup = toNumber(billedTo?.markupPct);
-  const paid = `${dollars(toNumber(amount))}${markup ? ` +${markup}%` : ''}`;
+  const paid = `${dollars(amount)}${markup ? ` +${markup}%` : ''}`;
   const charged = dollars(expBillLine(amount, markup));
   // What a crew member paid waits until somebody says whether it's charged.
   const [title, detail] = isCharged(expense)

@@ -1,3 +1,4 @@
+import { fmtShort } from '#core/days';
 import { dueDay, isPaidInvoice, owingOn } from '#core/document-figures';
 import { gstLabel, scopeOf } from '#core/document-lines';
 import { type Markup, markup, type MarkupValue } from '#core/markup';
@@ -86,7 +87,7 @@ function settlement(doc: Doc, total: number, amount: typeof pairRow): Markup[] {
   const paid = toNumber(doc.amountPaid);
   const paidRow = amount('Paid', `-${dollars(paid)}`, `${CELL};color:${GREEN}`);
   if (isPaidInvoice(doc)) return [paidRow, paidInFull(doc)];
-  const due = dueDay(doc);
+  const due = fmtShort(dueDay(doc));
   const amber = `${CELL};background:${AMBER_TINT}`;
   const dueRow = doc.bundle
     ? row(`Due ${due}`, `${amber};text-align:right`)

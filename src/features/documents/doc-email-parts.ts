@@ -1,3 +1,4 @@
+import { fmtShort } from '#core/days';
 import {
   balanceDue,
   depositOf,
@@ -66,8 +67,8 @@ export function banner(doc: Doc): Markup[] {
     ]),
     block(
       [
-        line(`Date: ${issueDay(doc)}`, muted),
-        doc.type === 'invoice' && line(`Due: ${dueDay(doc)}`, `${muted};color:#ff9b9b`),
+        line(`Date: ${fmtShort(issueDay(doc))}`, muted),
+        doc.type === 'invoice' && line(`Due: ${fmtShort(dueDay(doc))}`, `${muted};color:#ff9b9b`),
         doc.siteAddress && line(doc.siteAddress, muted),
       ],
       'right',

@@ -112,14 +112,14 @@ test.each<{ doc: Partial<Doc>; says: string[]; never: string[] }>([
     doc: { amountPaid: 130 },
     says: [
       'Pay Now — $200.00',
-      'TOTAL $330.00 Paid -$130.00 Balance Due $200.00 Due Date 2026-07-08',
+      'TOTAL $330.00 Paid -$130.00 Balance Due $200.00 Due Date 08/07/2026',
     ],
     never: ['PAID IN FULL', '✓ Paid'],
   },
   {
     doc: { amountPaid: 329.51, bundle: true },
     says: [
-      '3× Tap Includes GST (10%): $30.00 TOTAL $330.00 Paid -$329.51 Balance Due $0.49 Due 2026',
+      '3× Tap Includes GST (10%): $30.00 TOTAL $330.00 Paid -$329.51 Balance Due $0.49 Due 08/07/2026',
     ],
     never: ['Pay Now', 'Subtotal'],
   },

@@ -1,3 +1,4 @@
+import { fmtShort } from '#core/days';
 import { dueDay } from '#core/document-figures';
 import { OUTBOUND_MARKER } from '#core/document-marker';
 import { joined, type Markup, type MarkupValue } from '#core/markup';
@@ -34,7 +35,7 @@ export function emailBody(doc: Doc, _subtotal: number, _gst: number, total: numb
     '',
     `${invoice ? 'INVOICE' : 'QUOTE'} #${doc.number}`,
     `Total: ${dollars(total)}`,
-    ...(invoice ? [`Due: ${dueDay(doc)}`] : []),
+    ...(invoice ? [`Due: ${fmtShort(dueDay(doc))}`] : []),
     '',
     'Thanks,',
     BIZ.name,

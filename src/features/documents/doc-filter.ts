@@ -1,5 +1,5 @@
 /** Which documents the Quotes tab lists: a type and a state together, or one of the urgent lists. */
-import { byText } from '#core/text';
+import { newestFirst } from '#core/records';
 import type { Doc, DocType, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { approvedNeedingSchedule, quotesNeedingAttention } from '#features/schedule/work-lists';
@@ -56,14 +56,14 @@ function isType(chip: DocChip): chip is TypeChip {
   return chip in UNFIT;
 }
 
-/** The documents to list: by date, the newest first, and of one day the one made last. */
+/** The documents to list. */
 export function listedDocs(): Doc[] {
   const { docUrgent } = filter;
   const jobs = new Map(lists.jobs.map((job) => [job.id, job]));
   const docs = docUrgent
     ? urgentDocs(docUrgent)
     : lists.docs.filter((doc) => _docTypeOk(doc) && _docStateOk(doc, jobs));
-  return docs.toReversed().sort((a, b) => byText(b.date, a.date));
+  return docs.toSorted(newestFirst);
 }
 
 export function urgentDocs(chip: UrgentChip): readonly Doc[] {

@@ -2,7 +2,6 @@
 import { depositOf } from '#core/document-figures';
 import { docTotal, dollars, hasGst } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { fmtMoney } from '#core/text';
 import type { DocType } from '#core/types';
 import { control, element, html, paint } from '#ui/paint';
 import { draft } from './doc-draft';
@@ -45,7 +44,7 @@ export function drawTotals(): void {
   );
   const deposit = depositOf({ type: 'quote', depositRequired, ...priced });
   element('d-deposit').hidden = !depositRequired;
-  paint('d-deposit', `Deposit required: $${fmtMoney(deposit)}`);
+  paint('d-deposit', `Deposit required: ${dollars(deposit)}`);
 }
 
 /** Whether the client sees the scope of work and one price in place of the lines. */

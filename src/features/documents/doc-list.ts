@@ -1,9 +1,8 @@
 /** The Quotes tab: two money figures, the filter chips and the list of quotes and invoices. */
 import { daysBetween, fmtDate, todayStr } from '#core/days';
 import { dueDay, owingOn } from '#core/document-figures';
-import { docTotal } from '#core/money';
+import { docTotal, dollars, inDollars } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { fmtMoney } from '#core/text';
 import type { Doc } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -43,8 +42,6 @@ const STATE_CHIPS: readonly [StateChip, string, id: string][] = [
   ['unpaid', 'Unpaid', 'chip-unpaid'],
   ['finalised', '✓ Finalised', 'chip-finalised'],
 ];
-
-const WHOLE_DOLLARS = new Intl.NumberFormat('en-AU', { maximumFractionDigits: 0 });
 
 /** The fixed part of the Quotes tab; `renderDocs` paints what is in it. */
 export function docsTab(): TemplateResult {
@@ -137,8 +134,8 @@ function paintFigures(): void {
     paid += toNumber(doc.amountPaid);
     owed += owingOn(doc);
   }
-  paint('docs-owed', `$${WHOLE_DOLLARS.format(owed)}`);
-  paint('docs-paid', `$${WHOLE_DOLLARS.format(paid)}`);
+  paint('docs-owed', inDollars(owed));
+  paint('docs-paid', inDollars(paid));
 }
 
 function paintList(docs: readonly Doc[]): void {
@@ -161,18 +158,20 @@ function docCard(doc: Doc, today: string): TemplateResult {
     @click=${() => viewDoc(id)}
   >
     <span class="card-title">${number} - ${customerOf(doc) || '-'}</span>
-    <span class="card-side">
-      <span>$${fmtMoney(docTotal(doc))}</span>
-      ${
-        isWaiting
-          ? html`<span class="badge purple">quote pending</span>`
-          : html`<span class="badge ${badgeCls(status)}">${status}</span>`
-      }
-      ${dueBadge(doc, today)}
+    <span class="card-side">${dollars(docTotal(doc))}</span>
+    <span class="card-tags">
+      <span><span class="badge">${type}</span> ${fmtDate(date)}</span>
+      <span class="doc-state">
+        ${
+          isWaiting
+            ? html`<span class="badge purple">quote pending</span>`
+            : html`<span class="badge ${badgeCls(status)}">${status}</span>`
+        }
+        ${dueBadge(doc, today)}
+      </span>
     </span>
     ${siteAddress ? html`<span class="card-line">${ICO.pin} ${siteAddress}</span>` : nothing}
     ${description ? html`<span class="card-line">${description}</span>` : nothing}
-    <span class="card-line"><span class="badge">${type}</span> ${fmtDate(date)}</span>
   </button>`;
 }
 

@@ -9,8 +9,8 @@ import {
   owingOn,
   paymentsMade,
 } from '#core/document-figures';
-import { gstLabel, scopeOf, taxCode, unitPrice } from '#core/document-lines';
-import { docSubtotal, docTotal, dollars, lineTotal, shownGst } from '#core/money';
+import { gstLabel, scopeOf, taxCode } from '#core/document-lines';
+import { docSubtotal, docTotal, dollars, eachPrice, lineTotal, shownGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { paymentLabel } from '#core/payment-methods';
 import type { Doc, Job, LineItem } from '#core/types';
@@ -104,7 +104,7 @@ function lineItems(doc: Doc): TemplateResult {
       <p class="as-typed">${item.desc}</p>
       <div class="paper-strip">
         <span>Qty: ${item.qty}</span>
-        <span>Unit: ${unitPrice(item, '$')}</span>
+        <span>Unit: ${eachPrice(item.price)}</span>
         <span class="tax">${taxCode(doc)}</span>
         <b>${dollars(lineTotal(item))}</b>
       </div>
@@ -152,7 +152,7 @@ function paymentRows(doc: Doc): Paintable {
     ({ method, date, amount }) =>
       html`<div class="payment">
         <dt>${paymentLabel(method)}${date && ` · ${fmtShort(date)}`}</dt>
-        <dd>${dollars(toNumber(amount))}</dd>
+        <dd>${dollars(amount)}</dd>
       </div>`,
   );
 }

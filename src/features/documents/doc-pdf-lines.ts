@@ -1,6 +1,6 @@
-import { scopeLine, taxCode, unitPrice, UNITS } from '#core/document-lines';
+import { scopeLine, taxCode, UNITS } from '#core/document-lines';
 import { lineTotal } from '#core/money';
-import { toCents } from '#core/numbers';
+import { fmtMoney, fmtPrice } from '#core/text';
 import type { Doc, LineItem } from '#core/types';
 import {
   askFor,
@@ -80,9 +80,9 @@ function tableFigures({ pdf, y }: Sheet, item: LineItem, tax: string): void {
     write(pdf, value, left + INSET, y + 4, { size, colour: MID_GREY });
   cell(UNITS[item.unit ?? ''] ?? UNITS.item, COLUMNS.unit);
   cell(item.qty, COLUMNS.quantity);
-  cell(unitPrice(item), COLUMNS.price);
+  cell(fmtPrice(item.price), COLUMNS.price);
   cell(tax, COLUMNS.tax, 7.5);
-  write(pdf, toCents(lineTotal(item)).toFixed(2), 193, y + 4, {
+  write(pdf, fmtMoney(lineTotal(item)), 193, y + 4, {
     size: 8.5,
     colour: INK,
     align: 'right',

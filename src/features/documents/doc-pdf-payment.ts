@@ -1,7 +1,6 @@
 import { fmtShort } from '#core/days';
 import { balanceDue, depositOf, dueDay, paymentsMade } from '#core/document-figures';
 import { dollars } from '#core/money';
-import { toNumber } from '#core/numbers';
 import { paymentLabel } from '#core/payment-methods';
 import type { Doc } from '#core/types';
 import { BIZ } from '#data/business';
@@ -34,7 +33,7 @@ export function paymentsReceived(sheet: Sheet, doc: Doc): void {
   for (const { method, date, amount } of payments) {
     askFor(sheet, 4.5);
     write(sheet.pdf, `${paymentLabel(method)}  ${fmtShort(date)}`, sheet.left, sheet.y, look);
-    write(sheet.pdf, dollars(toNumber(amount)), 95, sheet.y, { ...look, align: 'right' });
+    write(sheet.pdf, dollars(amount), 95, sheet.y, { ...look, align: 'right' });
     sheet.y += 4.5;
   }
   sheet.y += 6;

@@ -5,6 +5,7 @@ import { docSubtotal, docTotal, shownGst } from '#core/money';
 import type { Doc } from '#core/types';
 import { amend, find } from '#data/records';
 import { openPdf } from '#services/pdf-file';
+import { pdfFailure } from '#services/pdf-page';
 import { type Action, actionBar } from '#ui/action-bar';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
@@ -154,7 +155,7 @@ export async function previewPDF(docId: string): Promise<void> {
   try {
     await openPDF(doc);
   } catch (failure) {
-    toast(`Error: ${messageOf(failure)}`);
+    toast(pdfFailure('Error: ', failure));
   }
 }
 

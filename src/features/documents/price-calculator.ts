@@ -1,6 +1,6 @@
 /** A small calculator over the document editor, for the price of one line. */
+import { dollars } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
-import { fmtMoney } from '#core/text';
 import { toast } from '#ui/message-bar';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
@@ -149,7 +149,7 @@ export function calcUse(): void {
     renderLI();
   }
   closeCalc();
-  toast(`Added $${fmtMoney(value)}`);
+  toast(`Added ${dollars(value)}`);
 }
 
 /** The keys of a keyboard do what those on the screen do. */

@@ -1,7 +1,7 @@
 /** The price list: a picker for the document editor, and a list to manage from the Saved tab. */
+import { eachPrice } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { changedFields, freshId } from '#core/records';
-import { fmtPrice } from '#core/text';
 import type { SavedItem } from '#core/types';
 import { lists } from '#data/lists';
 import { change, find, put, remove } from '#data/records';
@@ -108,7 +108,7 @@ export function renderProdPickerList(): void {
 function itemCard({ id, desc, price }: SavedItem): TemplateResult {
   return html`<div class="card">
     <span class="card-title">${desc}</span>
-    <span class="card-line">$${fmtPrice(price)} each</span>
+    <span class="card-line">${eachPrice(price)} each</span>
     ${_prodsManage && !maySave('prods') ? nothing : itemButtons(id, desc)}
   </div>`;
 }

@@ -3,7 +3,7 @@ import type { jsPDF } from 'jspdf';
 import { fmtShort } from '#core/days';
 import { dueDay } from '#core/document-figures';
 import { unpricedCrewLineIdx } from '#core/document-lines';
-import { guarded, messageOf } from '#core/guard';
+import { guarded } from '#core/guard';
 import { docSubtotal, docTotal, shownGst, shownTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
@@ -19,6 +19,7 @@ import { _openExternal } from '#platform/outside-links';
 import { type PhoneFile, shareFromPhone } from '#platform/phone-files';
 import { mayHaveGone, sendMail, tellUnsure } from '#services/mail';
 import { phoneFileOf } from '#services/pdf-file';
+import { pdfFailure } from '#services/pdf-page';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
@@ -107,7 +108,7 @@ async function sendOnce(docId: string): Promise<boolean> {
     if (hasLeft) passOverPresses(docId);
     return hasLeft;
   } catch (failure) {
-    toast(`Error — ${messageOf(failure)}`);
+    toast(pdfFailure('Error — ', failure));
     return false;
   } finally {
     leaving.delete(docId);

@@ -1,9 +1,9 @@
-import { fmtMoney } from '#core/text';
+import { dollars } from '#core/money';
 import { html, nothing, repeat, type TemplateResult } from '#ui/paint';
 import { chargeToo, leaveOut, type UnclearWork } from './unclear-work';
 
 export function written(amount: number): string {
-  return `$${fmtMoney(amount)}`;
+  return dollars(amount);
 }
 
 /**

@@ -1,6 +1,6 @@
 /** The part of the expense form that bills an expense on to a customer. */
 import { fmtDate } from '#core/days';
-import { docTotal, inCents } from '#core/money';
+import { docTotal, dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { dotted } from '#core/text';
 import type { Doc, Expense, Job, JobStatus } from '#core/types';
@@ -101,11 +101,11 @@ export function renderExpBillPreview(): void {
   const name = targetName(control(TARGET).value);
   const { opened } = expenseDraft;
   const isThere = !!opened && isCharged({ ...opened, billedTo: readBillOn() ?? undefined });
-  const sum = `(paid ${inCents(paid)}${markup ? ` + ${markup}%` : ''}, GST added by the document)`;
+  const sum = `(paid ${dollars(paid)}${markup ? ` + ${markup}%` : ''}, GST added by the document)`;
   paint(
     'e-bill-preview',
     html`${isThere ? 'Line added' : 'Saving adds a line'}${name ? html` to <b>${name}</b>` : nothing}:
-      <b>${inCents(expBillLine(paid, markup))}</b> ${sum}<br />This expense stays claimable — it is
+      <b>${dollars(expBillLine(paid, markup))}</b> ${sum}<br />This expense stays claimable — it is
       tagged Billed on, not removed.`,
   );
 }
@@ -173,7 +173,7 @@ function docRow(id: string, doc: Doc): PickerRow {
     id,
     title,
     sub: dotted(number, description),
-    meta: dotted(date && fmtDate(date), inCents(docTotal(doc))),
+    meta: dotted(date && fmtDate(date), dollars(docTotal(doc))),
     badge: isInvoice ? 'Invoice' : 'Quote',
     badgeCls: isInvoice ? 'blue' : 'green',
     accent: isInvoice ? 'blue' : 'green',

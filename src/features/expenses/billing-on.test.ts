@@ -89,7 +89,7 @@ test('open work can be billed on to, the newest first', () => {
     'job:3',
     'job:2',
     'job:1',
-    'doc:d',
     'doc:q',
+    'doc:d',
   ]);
 });

@@ -1,7 +1,7 @@
 /** Charging a customer for what was bought for them: one line on their job, quote or invoice. */
 import { fmtDate } from '#core/days';
 import { toCents, toNumber } from '#core/numbers';
-import { byText } from '#core/text';
+import { newestFirst } from '#core/records';
 import type { Amount, Doc, Expense, Job, LineItem } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
@@ -42,10 +42,6 @@ export function billTargetLabel({ kind, rec }: BillTarget): string {
   if (kind === 'job') return `Job · ${customerOf(rec) || 'Job'} — ${fmtDate(rec.date)}`;
   const type = rec.type === 'invoice' ? 'Invoice' : 'Quote';
   return `${type} · ${rec.number ?? ''} — ${customerOf(rec)}`;
-}
-
-function newestFirst(one: Job | Doc, other: Job | Doc): number {
-  return byText(other.date, one.date);
 }
 
 /**

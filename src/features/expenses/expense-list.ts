@@ -2,7 +2,7 @@
 import { _localDay, fmtDate, todayStr } from '#core/days';
 import { expGroup } from '#core/expense-groups';
 import { gstCredit } from '#core/expense-figures';
-import { inCents } from '#core/money';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { counted } from '#core/text';
 import type { Expense } from '#core/types';
@@ -11,12 +11,12 @@ import { paintCards } from '#ui/long-list';
 import { html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
 import { expBillLine, isCharged } from './billing-on';
 import { editExp } from './expense-form';
-import { newestFirst } from './receipt-gallery';
+import { latestFirst } from './receipt-gallery';
 import { openReceipt } from './receipt-viewing';
 
 export function renderExpList(expenses: readonly Expense[]): void {
   paint('exp-count', counted(expenses.length, 'expense'));
-  if (expenses.length) paintCards('exp-list', expenses.toSorted(newestFirst), expenseCard);
+  if (expenses.length) paintCards('exp-list', expenses.toSorted(latestFirst), expenseCard);
   else {
     const hint = 'Add what you spend, or scan its receipt: the tax office wants to see both.';
     paint('exp-list', emptyList('receipt', 'No expenses yet', hint));
@@ -31,21 +31,21 @@ function expenseCard(expense: Expense): TemplateResult {
     <button type="button" class="card-title" @click=${() => editExp(id)}>
       ${category || 'Expense'}
     </button>
-    <span class="card-side">${inCents(toNumber(amount))}</span>
+    <span class="card-side">${dollars(amount)}</span>
     ${note ? html`<span class="card-line">${note}</span>` : nothing}
     <span class="card-tags">
       ${isCharged(expense) ? html`<span class="badge green">${billedOn(expense)}</span>` : nothing}
       <span>${isAhead ? 'Counts from ' : ''}${fmtDate(date)}</span>
       <span class="badge">${expGroup(category)}</span>
       ${recurring ? html`<span>🔁 Recurring</span>` : nothing}
-      ${credit > 0 ? html`<span>GST: ${inCents(credit)}</span>` : nothing} ${receiptLink(expense)}
+      ${credit > 0 ? html`<span>GST: ${dollars(credit)}</span>` : nothing} ${receiptLink(expense)}
     </span>
   </div>`;
 }
 
 function billedOn({ amount, billedTo }: Expense): string {
   const markup = toNumber(billedTo?.markupPct);
-  return `✓ Billed on${markup ? ` +${markup}%` : ''} · ${inCents(expBillLine(amount, markup))}`;
+  return `✓ Billed on${markup ? ` +${markup}%` : ''} · ${dollars(expBillLine(amount, markup))}`;
 }
 
 function receiptLink({ id, receiptUrl, receiptPending }: Expense): Paintable {

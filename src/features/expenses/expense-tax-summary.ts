@@ -1,7 +1,7 @@
 /** The year at tax time: where the money went, and what the driving is worth. */
 import { expenseSums } from '#core/expense-figures';
 import { expGroup } from '#core/expense-groups';
-import { inCents } from '#core/money';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Expense } from '#core/types';
 import { barRows } from '#ui/figures';
@@ -45,13 +45,13 @@ function groupCard(expenses: readonly Expense[]): TemplateResult {
     .map(([name, { total, count }]) => ({
       label: `${name} (${count})`,
       amount: total,
-      value: inCents(total),
+      value: dollars(total),
       hue: 'blue',
     }));
   return html`<h2>By Group</h2>
     ${bars.length ? barRows(bars) : html`<p class="soft">No expenses this FY</p>`}
     ${billedOn(expenses)}
-    ${rows([['Total GST Credits', inCents(expenseSums(expenses).gstCredits)]])}`;
+    ${rows([['Total GST Credits', dollars(expenseSums(expenses).gstCredits)]])}`;
 }
 
 /** The expenses themselves stay in their groups and in the GST credits. */
@@ -64,9 +64,9 @@ function billedOn(expenses: readonly Expense[]): Paintable {
   );
   const { paid } = expenseSums(billed);
   return rows([
-    [`Billed on to clients (${billed.length})`, inCents(charged)],
-    ['— you paid', inCents(paid)],
-    ['— margin recovered', inCents(charged - paid)],
+    [`Billed on to clients (${billed.length})`, dollars(charged)],
+    ['— you paid', dollars(paid)],
+    ['— margin recovered', dollars(charged - paid)],
   ]);
 }
 
@@ -78,7 +78,7 @@ function kmCard({ workKm, personalKm, workUse, centsPerKm }: VehicleDeduction): 
       ['Total KM (all trips)', wholeKm(workKm + personalKm)],
       ['Work use %', `${workUse}%`],
       ['ATO Rate', '88c/km (2024-25)'],
-      ['KM Deduction (work only)', inCents(centsPerKm)],
+      ['KM Deduction (work only)', dollars(centsPerKm)],
     ])}`;
 }
 
@@ -88,13 +88,13 @@ function wholeKm(km: number): string {
 
 function vehicleCard({ expenses, costs }: VehicleDeduction): TemplateResult {
   const entries = expenses.map(({ category = '', note, amount }): Row => {
-    return [note ? `${category} – ${note}` : category, inCents(toNumber(amount))];
+    return [note ? `${category} – ${note}` : category, dollars(amount)];
   });
   return html`<h2>Vehicle Expenses</h2>
     ${entries.length ? rows(entries) : html`<p class="soft">No vehicle expenses logged yet</p>`}
     ${rows([
-      ['Total Vehicle Expenses', inCents(costs.paid), 'total'],
-      ...(costs.gstCredits > 0 ? [['GST Credits', inCents(costs.gstCredits)] as const] : []),
+      ['Total Vehicle Expenses', dollars(costs.paid), 'total'],
+      ...(costs.gstCredits > 0 ? [['GST Credits', dollars(costs.gstCredits)] as const] : []),
     ])}`;
 }
 
@@ -103,9 +103,9 @@ function methodCard(driving: VehicleDeduction): TemplateResult {
   const look = (method: string) => (method === bestMethod ? 'best' : '');
   return html`<h2>Deduction Methods</h2>
     ${rows([
-      ['Cents per km (max 5,000km)', inCents(centsPerKm), look('Cents per km')],
-      [`Logbook (vehicle exp × ${workUse}%)`, inCents(logbook), look('Logbook')],
-      [`Best method: ${bestMethod}`, inCents(best), 'total'],
+      ['Cents per km (max 5,000km)', dollars(centsPerKm), look('Cents per km')],
+      [`Logbook (vehicle exp × ${workUse}%)`, dollars(logbook), look('Logbook')],
+      [`Best method: ${bestMethod}`, dollars(best), 'total'],
     ])}
     <p class="soft">Consult your accountant to confirm the best method for your situation.</p>`;
 }

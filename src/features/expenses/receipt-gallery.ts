@@ -2,8 +2,8 @@
 import { expensesBetween, expenseSums } from '#core/expense-figures';
 import { _localDay, fmtDate } from '#core/days';
 import { fyPeriod, yearsOf } from '#core/financial-years';
-import { hasGst, inCents } from '#core/money';
-import { toNumber } from '#core/numbers';
+import { dollars, hasGst } from '#core/money';
+import { byMaking } from '#core/records';
 import { byText, counted } from '#core/text';
 import type { Expense } from '#core/types';
 import { lists } from '#data/lists';
@@ -45,7 +45,7 @@ export function renderMyReceipts(): void {
   const { start, end } = fyPeriod(
     chosenYear('rcpt-fy', yearsOf(withReceipt.map(({ date }) => date))),
   );
-  const shown = expensesBetween(withReceipt, start, end).sort(newestFirst);
+  const shown = expensesBetween(withReceipt, start, end).sort(latestFirst);
   paint('rcpt-summary', summary(shown));
   paint(
     'rcpt-body',
@@ -66,8 +66,8 @@ export function renderMyReceipts(): void {
   void _pqHydrate(element('rcpt-body'));
 }
 
-export function newestFirst(a: Expense, b: Expense): number {
-  return byText(_localDay(b.date), _localDay(a.date));
+export function latestFirst(a: Expense, b: Expense): number {
+  return byText(_localDay(b.date), _localDay(a.date)) || byMaking(b, a);
 }
 
 function summary(expenses: readonly Expense[]): string {
@@ -75,7 +75,7 @@ function summary(expenses: readonly Expense[]): string {
   if (!count) return 'No receipts in this financial year.';
   const { paid, gstCredits } = expenseSums(expenses);
   const receipts = counted(count, 'receipt');
-  return `${receipts} · ${inCents(paid)} spent · ${inCents(gstCredits)} GST credits`;
+  return `${receipts} · ${dollars(paid)} spent · ${dollars(gstCredits)} GST credits`;
 }
 
 function tile(expense: Expense): TemplateResult {
@@ -84,11 +84,11 @@ function tile(expense: Expense): TemplateResult {
   return html`<button
     type="button"
     class="receipt"
-    aria-label="Receipt: ${name}, ${inCents(toNumber(amount))}"
+    aria-label="Receipt: ${name}, ${dollars(amount)}"
     @click=${() => openReceipt(id)}
   >
     ${picture(expense)}
-    <b>${inCents(toNumber(amount))}</b>
+    <b>${dollars(amount)}</b>
     <span>${name}</span>
     <span class="soft">${fmtDate(date)}${hasGst(expense) ? ' · GST' : ''}</span>
   </button>`;

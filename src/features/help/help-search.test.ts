@@ -411,6 +411,7 @@ test.each([
   ['me phone got nicked have i lost everything', 'ACC-003'],
   ['send him the pdf', 'DOC-013'],
   ['phone keeps dinging', 'REM-003'],
+  ['how do I back up', 'ACC-003'],
 ])('"%s" is answered by %s', (question, id) => {
   expect(helpSearch(helpSpelling(question), 'owner')[0]?.entry.id).toBe(id);
 });
@@ -444,12 +445,14 @@ test('hits are scored by how much of the question they hold', () => {
   const exact = helpLookup('MY BLOKE got a new phone!', 'owner');
   expect(exact).toMatchObject({ direct: true, best: { score: 10, entry: { id: 'CREW-012' } } });
   expect(helpLookup('my bloke got a new phone', 'supervisor')).toMatchObject({ direct: false });
-  expect(helpLookup('docket photo', 'owner')).toMatchObject({
+  expect(helpLookup('restore a back-up', 'owner')).toMatchObject({
     direct: true,
-    best: { entry: { id: 'EXP-002' } },
+    best: { entry: { id: 'ACC-004' } },
   });
   // Two entries have it all: sure enough to offer, not to show.
   expect(helpLookup('invoice customer', 'owner')).toMatchObject({ direct: false });
+  // Its words stand in an entry, but in no phrase of it.
+  expect(helpLookup('Can I use it on my phone?', 'owner')).toMatchObject({ direct: false });
 });
 
 test('one slip in a word is forgiven, and names stay names', () => {

@@ -9,8 +9,8 @@ import type { HelpFaqEntry, HelpRole } from './help-entry';
 interface RankedHit {
   entry: HelpFaqEntry;
   score: number;
-  /** The question is one of the entry's own phrases. */
-  exact: boolean;
+  /** The question holds all words of one of the entry's phrases, and so asks what the entry answers. */
+  whole: boolean;
 }
 
 interface HelpLookup {
@@ -48,6 +48,7 @@ const FOLDS: readonly [words: RegExp, word: string][] = [
   [/\b(?:kays?|ks|kms|kilometres?|kilometers?)\b/g, 'km'],
   [/\b(?:fones?)\b/g, 'phone'],
   [/\b(?:pics?|fotos?)\b/g, 'photos'],
+  [/\bback(?:ing|ed)?[ -]?ups?\b/g, 'backup'],
 ];
 
 const EXACT_SCORE = 10;
@@ -141,13 +142,18 @@ export function helpSearch(question: string, role = helpRole()): RankedHit[] {
 function hitOf(entry: HelpFaqEntry, asked: string, words: readonly string[]): RankedHit {
   const { phrases, words: known } = vocabularyOf(entry);
   if (phrases.some(({ text }) => text === asked)) {
-    return { entry, score: EXACT_SCORE, exact: true };
+    return { entry, score: EXACT_SCORE, whole: true };
   }
   const weight = weightOf(words);
   const cover = weight && weightOf(words.filter((word) => known.has(word))) / weight;
   const likeness = Math.max(...phrases.map((phrase) => alike(words, phrase.words)));
   const isPart = phrases.some(({ text }) => text.includes(asked) || asked.includes(text));
-  return { entry, score: cover * 0.72 + likeness * 0.12 + (isPart ? 0.16 : 0), exact: false };
+  const whole = phrases.some((phrase) => isWithin(phrase.words, words));
+  return { entry, score: cover * 0.72 + likeness * 0.12 + (isPart ? 0.16 : 0), whole };
+}
+
+function isWithin(phrase: readonly string[], words: readonly string[]): boolean {
+  return phrase.length > 0 && phrase.every((word) => words.includes(word));
 }
 
 /** From 0 to 1: how much of two phrases is the same. */
@@ -160,6 +166,6 @@ export function helpLookup(question: string, role = helpRole()): HelpLookup {
   const hits = helpSearch(question, role);
   const [best, second] = hits;
   const lead = best ? best.score - (second?.score ?? -Infinity) : 0;
-  const isSure = !!best && best.score >= DIRECT_SCORE && lead >= DIRECT_LEAD;
-  return { direct: !!best?.exact || isSure, best, choices: hits.slice(0, MOST_CHOICES) };
+  const direct = !!best?.whole && best.score >= DIRECT_SCORE && lead >= DIRECT_LEAD;
+  return { direct, best, choices: hits.slice(0, MOST_CHOICES) };
 }

@@ -1,4 +1,4 @@
-import { _localDay, fmtShort } from '#core/days';
+import { _localDay, fmtDate, fmtShort } from '#core/days';
 import type { InboxLead } from '#core/types';
 import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
 import { viewJob } from '#features/jobs/job-detail';
@@ -59,7 +59,8 @@ export function orderFacts(order: Readonly<WorkOrderPrefill>): TemplateResult {
   return html`<dl>
     ${row('Customer', from && html`${from} ${isSaved}`)} ${row('Order No', orderNo)}
     ${row('Address', address, 'gold')} ${row('Work', jobType)}
-    ${row('Site Contact', _contactLine(siteContact, phone))} ${row('Due', dueDate)}
+    ${row('Site Contact', _contactLine(siteContact, phone))}
+    ${row('Due', dueDate && fmtDate(dueDate))}
   </dl>`;
 }
 

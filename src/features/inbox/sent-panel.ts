@@ -1,4 +1,7 @@
 /** The Inbox's second view: everything that the business has e-mailed from here. */
+import { fmtTime, localTimeStr } from '#core/days';
+import { byMaking } from '#core/records';
+import { byText, dotted } from '#core/text';
 import type { Doc, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -12,7 +15,6 @@ import { element, html, nothing, type Paintable, paint, type TemplateResult } fr
 import { emptyState } from '#ui/parts';
 
 const SENT_AT = new Intl.DateTimeFormat('en-AU', { day: 'numeric', month: 'short' });
-const SENT_TIME = new Intl.DateTimeFormat('en-AU', { hour: 'numeric', minute: '2-digit' });
 
 const DOUBTS: Record<string, string> = {
   failed: 'not delivered',
@@ -21,7 +23,9 @@ const DOUBTS: Record<string, string> = {
 
 export function renderSent(): void {
   if (element('ib-panel-sent').hidden) return;
-  const sent = lists.sentLog.toSorted((one, other) => ((one.at ?? '') < (other.at ?? '') ? 1 : -1));
+  const sent = lists.sentLog.toSorted(
+    (one, other) => byText(other.at, one.at) || byMaking(other, one),
+  );
   if (!sent.length) {
     const hint = 'Invoices and quotes you email will be logged here.';
     paint('ib-panel-sent', emptyState('mail', 'Nothing sent yet.', hint));
@@ -87,5 +91,7 @@ function pdfButton(entry: SentLogEntry, doc: Doc | undefined): Paintable {
 
 function timeOf(at: string): string {
   const time = new Date(at);
-  return Number.isNaN(time.getTime()) ? '' : `${SENT_AT.format(time)} · ${SENT_TIME.format(time)}`;
+  return Number.isNaN(time.getTime())
+    ? ''
+    : dotted(SENT_AT.format(time), fmtTime(localTimeStr(time)));
 }

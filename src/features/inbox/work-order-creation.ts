@@ -1,5 +1,5 @@
 /** Makes a quote, a site visit or a job of a work order. */
-import { fmtShort, fmtTime, todayStr } from '#core/days';
+import { fmtDate, fmtShort, fmtTime, todayStr } from '#core/days';
 import { lined } from '#core/text';
 import type { WorkOrderPrefill } from '#core/work-order';
 import { draft } from '#features/documents/doc-draft';
@@ -110,7 +110,7 @@ function notesFor(
   // 'ASAP' is no day that the work could be booked on.
   const isBookedForIt = destination !== 'quote' && parseScanDate(dueDate) !== '';
   return lined(
-    dueDate && !isBookedForIt && `Due: ${dueDate}`,
+    dueDate && !isBookedForIt && `Due: ${fmtDate(dueDate)}`,
     phone && destination !== 'job' && `Contact phone: ${phone}`,
     notes,
   ).trim();

@@ -1,4 +1,5 @@
 /** One work order to read, and the ways to go on with it. */
+import { fmtDate } from '#core/days';
 import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
 import { busyWhile } from '#ui/busy';
 import { detailRow } from '#ui/details';
@@ -95,7 +96,7 @@ function facts(prefill: Readonly<WorkOrderPrefill>): TemplateResult {
       ${detailRow('Customer', from)} ${detailRow('Written by', writer)}
       ${detailRow('Order No', orderNo)} ${detailRow('Site Address', address)}
       ${detailRow('Work', jobType)} ${detailRow('Site Contact', _contactLine(siteContact, phone))}
-      ${detailRow('Due', dueDate)}
+      ${detailRow('Due', dueDate && fmtDate(dueDate))}
     </dl>
     ${section('Job Description', notes)}`;
 }

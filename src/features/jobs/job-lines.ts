@@ -1,6 +1,5 @@
-import { lineTotal } from '#core/money';
+import { dollars, eachPrice, lineTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { fmtMoney, fmtPrice } from '#core/text';
 import type { LineItem } from '#core/types';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
@@ -49,7 +48,7 @@ function jobLine(line: LineItem, place: number): TemplateResult {
   return html`<li>
     <span class="job-line-desc">${line.desc}</span>
     <span class="soft">
-      ${line.qty || 1} × $${fmtPrice(line.price)} = $${fmtMoney(lineTotal(line))}
+      ${line.qty || 1} × ${eachPrice(line.price)} = ${dollars(lineTotal(line))}
     </span>
     <button type="button" class="btn small quiet" @click=${() => removeJobLine(place)}>
       Remove

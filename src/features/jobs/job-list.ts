@@ -1,5 +1,6 @@
 import { fmtDate, fmtTime, jobEnd, kmDayOf } from '#core/days';
-import { byText, streetOf } from '#core/text';
+import { newestFirst } from '#core/records';
+import { streetOf } from '#core/text';
 import type { Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -59,7 +60,7 @@ export function resetJobFilter(): void {
 
 export function renderJobs(): void {
   paint('jobs-filters', html`${FILTERS.map(filterRow)}`);
-  const jobs = lists.jobs.filter(isListed).sort(latestFirst);
+  const jobs = lists.jobs.filter(isListed).sort(newestFirst);
   if (jobs.length) paintCards('jobs-list', jobs, jobCard);
   else {
     const hint = lists.jobs.length ? 'Nothing matches this filter.' : 'Book your first: tap + New.';
@@ -89,11 +90,6 @@ function isListed({ status, seriesId, seriesHidden }: Job): boolean {
   return jobFilter === 'all' ? status !== 'finalised' : status === jobFilter;
 }
 
-/** By day and time; a job without a time comes after the others of its day. */
-function latestFirst(a: Job, b: Job): number {
-  return byText(b.date, a.date) || byText(b.time, a.time);
-}
-
 function jobCard(job: Job): TemplateResult {
   const { id, status, date, time, type, address, seriesId, assignedTo } = job;
   const price = jobPrice(job);
@@ -115,9 +111,13 @@ function jobCard(job: Job): TemplateResult {
       <span class="badge ${badgeCls(status)}">${statusLabel(status)}</span>
     </div>
     <span class="card-line">${type || '-'}</span>
-    <span class="card-line">
-      ${price ? html`<b>${price}</b>` : nothing} ${ICO.cal} ${fmtDate(date)}
-      ${time ? html`${ICO.clock} ${fmtTime(time)}${end && ` – ${fmtTime(end)}`}` : nothing}
+    <span class="card-tags">
+      ${price ? html`<b>${price}</b>` : nothing} <span>${ICO.cal} ${fmtDate(date)}</span>
+      ${
+        time
+          ? html`<span>${ICO.clock} ${fmtTime(time)}${end && ` – ${fmtTime(end)}`}</span>`
+          : nothing
+      }
     </span>
     ${address ? html`<span class="card-line">${ICO.pin} ${streetOf(address)}</span>` : nothing}
   </article>`;

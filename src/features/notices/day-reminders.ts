@@ -1,6 +1,7 @@
 /** The reminders that belong to a day rather than to a record: each day has its own. */
 import { addDays, fmtTime, jobOccursOnDay } from '#core/days';
-import { counted, fmtMoney, streetOf } from '#core/text';
+import { dollars } from '#core/money';
+import { counted, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -81,7 +82,7 @@ export function wrapUp(today: string): Reminder[] {
   const happened = [
     notInvoiced && `${counted(notInvoiced, 'finished job')} not invoiced yet`,
     jobsDone && `${counted(jobsDone, 'job')} done`,
-    invoiced && `$${fmtMoney(invoiced)} invoiced`,
+    invoiced && `${dollars(invoiced)} invoiced`,
     km && `${km}km logged`,
     withoutKm && `${counted(withoutKm, 'trip')} saved with no km — needs attention`,
     notLogged && `${counted(notLogged, 'planned trip')} never logged`,

@@ -4,7 +4,7 @@ import { expensesBetween, expenseSums } from '#core/expense-figures';
 import { expGroup } from '#core/expense-groups';
 import { fyLabel, fyPeriod } from '#core/financial-years';
 import { messageOf } from '#core/guard';
-import { inCents } from '#core/money';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { byText } from '#core/text';
 import type { Expense } from '#core/types';
@@ -24,6 +24,7 @@ import {
   LABEL_GREY,
   MID_GREY,
   newSheet,
+  pdfFailure,
   ROW_RULE,
   rule,
   RULE_GREY,
@@ -62,7 +63,7 @@ export async function exportExpenseSummary(year?: number): Promise<void> {
     await savePdf({ pdf, name, title: name });
     toast('Expense summary saved');
   } catch (failure) {
-    toast(`PDF error: ${messageOf(failure)}`);
+    toast(pdfFailure('PDF error: ', failure));
   }
 }
 
@@ -130,7 +131,7 @@ function writeLines(sheet: Sheet, lines: readonly DeductionLine[]): void {
   for (const { label, count, total } of lines) {
     write(pdf, label, left + INSET, sheet.y, { size: 10, colour: INK });
     write(pdf, String(count), ITEMS_X, sheet.y, { ...FIGURE, size: 8.5, colour: LABEL_GREY });
-    write(pdf, inCents(total), right - INSET, sheet.y, FIGURE);
+    write(pdf, dollars(total), right - INSET, sheet.y, FIGURE);
     rule(sheet, sheet.y + 2.4, ROW_RULE);
     sheet.y += 7;
   }
@@ -149,7 +150,7 @@ function writeTotals(
   const { paid, gstCredits } = expenseSums(expenses);
   const row = (label: string, amount: number, look: Look, colour = look.colour) => {
     write(pdf, label, left + INSET, sheet.y, look);
-    write(pdf, inCents(amount), right - INSET, sheet.y, { ...FIGURE, style: 'bold', colour });
+    write(pdf, dollars(amount), right - INSET, sheet.y, { ...FIGURE, style: 'bold', colour });
     sheet.y += 7;
   };
   rule(sheet, sheet.y - 3, DARK_RULE);

@@ -2,7 +2,7 @@
 import { expensesBetween, expenseSums } from '#core/expense-figures';
 import { expGroup } from '#core/expense-groups';
 import { fyPeriod } from '#core/financial-years';
-import { inCents } from '#core/money';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { byText, counted } from '#core/text';
 import type { Expense, Trip } from '#core/types';
@@ -43,8 +43,8 @@ export function financialSections(fy: number): ReportSection[] {
       blocks: [
         {
           rows: [
-            ['Total Invoiced', inCents(invoices.invoiced)],
-            ['Received (paid)', inCents(invoices.received), GREEN],
+            ['Total Invoiced', dollars(invoices.invoiced)],
+            ['Received (paid)', dollars(invoices.received), GREEN],
             owing('Outstanding', invoices.outstanding, AMBER, GREEN),
             ['Number of invoices', String(invoices.count)],
           ],
@@ -55,12 +55,12 @@ export function financialSections(fy: number): ReportSection[] {
     {
       title: 'EXPENSES BY GROUP',
       blocks: [
-        { rows: [['Total Expenses', inCents(spent), RED]] },
+        { rows: [['Total Expenses', dollars(spent), RED]] },
         ...(BIZ.gstRegistered
-          ? [{ rows: [['GST Credits (1B)', inCents(tax.credits), GREEN] as const] }]
+          ? [{ rows: [['GST Credits (1B)', dollars(tax.credits), GREEN] as const] }]
           : []),
         ...groupTotals(expenses).map(([group, total]) => ({
-          rows: [[`  ${group}`, inCents(total)] as const],
+          rows: [[`  ${group}`, dollars(total)] as const],
         })),
       ],
     },
@@ -81,10 +81,10 @@ function gstSummary({ sales, gst, credits, net }: TaxFigures): ReportSection {
       {
         notes: [basis],
         rows: [
-          ['Gross Income (inc GST)', inCents(sales)],
-          ['Income ex-GST', inCents(sales - gst), GREEN],
-          ['GST Collected (1A)', inCents(gst), DARK_GOLD],
-          ['GST Credits from Expenses (1B)', inCents(credits), GREEN],
+          ['Gross Income (inc GST)', dollars(sales)],
+          ['Income ex-GST', dollars(sales - gst), GREEN],
+          ['GST Collected (1A)', dollars(gst), DARK_GOLD],
+          ['GST Credits from Expenses (1B)', dollars(credits), GREEN],
           owing('Net GST Payable', net, RED, DARK_GOLD),
         ],
       },
@@ -98,9 +98,9 @@ function quarterlyBas(fy: number): ReportSection {
     blocks: quarterFigures(fy).map(({ label, months, sales, gst, credits, net }) => ({
       heading: `${label} ${months.join('–')}`,
       rows: [
-        ['  Total Sales (G1)', inCents(sales)],
-        ['  GST Collected (1A)', inCents(gst), DARK_GOLD],
-        ['  GST Credits (1B)', inCents(credits), GREEN],
+        ['  Total Sales (G1)', dollars(sales)],
+        ['  GST Collected (1A)', dollars(gst), DARK_GOLD],
+        ['  GST Credits (1B)', dollars(credits), GREEN],
         owing('  Net GST Payable', net, RED, GREEN),
       ],
     })),
@@ -128,10 +128,10 @@ function vehicleAndTravel(vehicle: VehicleDeduction): ReportSection {
           ['Personal KM', inKm(personalKm)],
           ['Total KM', inKm(workKm + personalKm)],
           ['Work use %', `${workUse}%`],
-          ['Vehicle Expenses', inCents(costs.paid)],
-          ['Cents per km deduction (max 5,000km)', inCents(centsPerKm)],
-          [`Logbook deduction (exp × ${workUse}%)`, inCents(logbook)],
-          ['Best method deduction', inCents(best), GREEN],
+          ['Vehicle Expenses', dollars(costs.paid)],
+          ['Cents per km deduction (max 5,000km)', dollars(centsPerKm)],
+          [`Logbook deduction (exp × ${workUse}%)`, dollars(logbook)],
+          ['Best method deduction', dollars(best), GREEN],
         ],
       },
     ],
@@ -157,10 +157,10 @@ function netPosition(
     blocks: [
       {
         rows: [
-          ['Income Received', inCents(received)],
-          ['Less Non-Vehicle Expenses', `(${inCents(otherExpenses)})`, RED],
-          [`Less Vehicle Deduction (${bestMethod})`, `(${inCents(best)})`, RED],
-          ['Net Income (est.)', inCents(net), net >= 0 ? GREEN : RED],
+          ['Income Received', dollars(received)],
+          ['Less Non-Vehicle Expenses', `(${dollars(otherExpenses)})`, RED],
+          [`Less Vehicle Deduction (${bestMethod})`, `(${dollars(best)})`, RED],
+          ['Net Income (est.)', dollars(net), net >= 0 ? GREEN : RED],
         ],
       },
     ],
@@ -168,7 +168,7 @@ function netPosition(
 }
 
 function owing(label: string, amount: number, above: Colour, otherwise: Colour): ReportRow {
-  return [label, inCents(amount), amount > 0 ? above : otherwise];
+  return [label, dollars(amount), amount > 0 ? above : otherwise];
 }
 
 function inKm(distance: number): string {

@@ -2,7 +2,7 @@
 import { _localDay, addDays, MO } from '#core/days';
 import type { Period, Quarter } from '#core/financial-years';
 import { fyPeriod } from '#core/financial-years';
-import { _inPeriod, inCents, inDollars } from '#core/money';
+import { _inPeriod, dollars, inDollars } from '#core/money';
 import { counted } from '#core/text';
 import { weekKey, weekLbl } from '#core/weeks';
 import { acctMethod, invoicedInPeriod, receivedInPeriod } from '#data/accounting';
@@ -20,8 +20,8 @@ export function weekCard(today: string): TemplateResult {
       <span class="soft">${weekLbl(start)}</span>
     </div>
     <dl class="totals">
-      ${row('Earned (paid)', inCents(receivedInPeriod(start, end)), 'green')}
-      ${row('Invoiced', inCents(invoicedInPeriod(start, end)))}
+      ${row('Earned (paid)', dollars(receivedInPeriod(start, end)), 'green')}
+      ${row('Invoiced', dollars(invoicedInPeriod(start, end)))}
       ${row('Jobs booked', String(jobDays(start).filter((day) => day <= end).length))}
     </dl>`;
 }
@@ -30,9 +30,9 @@ export function taxCard(fy: number, today: string): TemplateResult {
   const { sales, gst } = taxFigures(fyPeriod(fy));
   return html`<div class="section-head"><h2>${ICO.receipt} GST / BAS</h2></div>
     <dl class="totals">
-      ${row('Gross Income (FY)', inCents(sales))}
-      ${row('Income ex-GST', inCents(sales - gst), 'green')}
-      ${row('GST Collected (1A)', inCents(gst), 'gold')}
+      ${row('Gross Income (FY)', dollars(sales))}
+      ${row('Income ex-GST', dollars(sales - gst), 'green')}
+      ${row('GST Collected (1A)', dollars(gst), 'gold')}
     </dl>
     <h3 class="bas-title">Quarterly BAS</h3>
     <p class="soft">
@@ -55,9 +55,9 @@ function quarterBlock(quarter: Quarter & TaxFigures, today: string): TemplateRes
       <span class="badge ${isCurrent ? 'gold' : ''}">${state}</span>
     </h4>
     <dl class="totals">
-      ${row('Total Sales (G1)', inCents(sales))} ${row('GST Collected (1A)', inCents(gst), 'gold')}
-      ${row('GST Credits (1B)', inCents(credits), 'green')}
-      ${row('Net GST Payable', inCents(net), `net ${net > 0 ? 'red' : 'green'}`)}
+      ${row('Total Sales (G1)', dollars(sales))} ${row('GST Collected (1A)', dollars(gst), 'gold')}
+      ${row('GST Credits (1B)', dollars(credits), 'green')}
+      ${row('Net GST Payable', dollars(net), `net ${net > 0 ? 'red' : 'green'}`)}
     </dl>
   </section>`;
 }

@@ -12,6 +12,7 @@ import {
   MID_GREY,
   newSheet,
   type PageSetup,
+  pdfFailure,
   RULE_GREY,
   rule,
   type Sheet,
@@ -47,7 +48,7 @@ export async function openReport(
     sheet = await newSheet({ ...setup, title, top: 16 });
   } catch (failure) {
     console.warn('[PDF]', failure);
-    toast('PDF tools loading, try again');
+    toast(pdfFailure('PDF error: ', failure));
     return null;
   }
   const { pdf, left, right, top } = sheet;

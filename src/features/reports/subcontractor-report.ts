@@ -1,7 +1,7 @@
 /** What each subcontractor was paid in a year, for the taxable payments report. */
 import { expensesBetween } from '#core/expense-figures';
 import { fyLabel, fyPeriod } from '#core/financial-years';
-import { inCents } from '#core/money';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Expense } from '#core/types';
 import { BIZ } from '#data/business';
@@ -59,7 +59,7 @@ export async function downloadSubbiesReport(): Promise<void> {
       cut(name, 40),
       abn ? cut(abn, 24) : 'NO ABN QUOTED',
       cut(address, 40) || '-',
-      inCents(total),
+      dollars(total),
     ];
     tableRow(sheet, COLUMNS, cells, [INK, abn ? BODY_GREY : AMBER, BODY_GREY, INK]);
   }
@@ -70,7 +70,7 @@ export async function downloadSubbiesReport(): Promise<void> {
   const bold = { size: 10.5, style: 'bold', colour: INK } as const;
   write(pdf, 'Total subcontractor payments', left, sheet.y, bold);
   const total = payees.reduce((sum, payee) => sum + payee.total, 0);
-  write(pdf, inCents(total), right, sheet.y, { ...bold, align: 'right' });
+  write(pdf, dollars(total), right, sheet.y, { ...bold, align: 'right' });
   if (payees.some(({ abn }) => !abn)) {
     const note =
       'Payments marked NO ABN QUOTED may require tax to be withheld - check with your accountant.';

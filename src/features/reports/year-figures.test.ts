@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { expensesBetween } from '#core/expense-figures';
 import { fyPeriod, type Period, quartersOf } from '#core/financial-years';
-import { docSubtotal, inCents } from '#core/money';
+import { docSubtotal, dollars } from '#core/money';
 import { toCents } from '#core/numbers';
 import type { Doc, Expense, Trip } from '#core/types';
 import { periodGst, periodSales, receivedInPeriod } from '#data/accounting';
@@ -179,18 +179,18 @@ describe.each<Year>([
     const rows = financialSections(fy).flatMap(({ blocks }) => blocks.flatMap((b) => b.rows ?? []));
     const said = (label: string) =>
       rows.filter(([found]) => found.trim() === label).map(([, value]) => value);
-    const each = (at: 0 | 1 | 2) => quarters.map((quarter) => inCents(quarter[at]));
-    expect(said('Received (paid)')).toEqual([inCents(invoices.received)]);
-    expect(said('Gross Income (inc GST)')).toEqual([inCents(year[0])]);
+    const each = (at: 0 | 1 | 2) => quarters.map((quarter) => dollars(quarter[at]));
+    expect(said('Received (paid)')).toEqual([dollars(invoices.received)]);
+    expect(said('Gross Income (inc GST)')).toEqual([dollars(year[0])]);
     expect(said('Total Sales (G1)')).toEqual(each(0));
-    expect(said('GST Collected (1A)')).toEqual([inCents(year[1]), ...each(1)]);
-    expect(said('GST Credits (1B)')).toEqual([...each(2), inCents(year[2])]);
+    expect(said('GST Collected (1A)')).toEqual([dollars(year[1]), ...each(1)]);
+    expect(said('GST Credits (1B)')).toEqual([...each(2), dollars(year[2])]);
 
     const { start, end } = fyPeriod(fy);
     const expenses = expensesBetween(lists.exps, start, end);
     const summed = deductionLines(expenses).reduce((sum, { total }) => sum + total, 0);
-    expect(said('Total Expenses')).toEqual([inCents(summed)]);
-    const payees = payeesOf(expenses).map(({ total }) => inCents(total));
+    expect(said('Total Expenses')).toEqual([dollars(summed)]);
+    const payees = payeesOf(expenses).map(({ total }) => dollars(total));
     expect(said('Subcontractors')).toEqual(payees);
   });
 
@@ -220,10 +220,10 @@ test('the better way to claim the vehicle counts, and only that', () => {
       .blocks[0]!.rows!.map(([label, value]) => [label, value]);
   // 60% of $110 is more than 60 km × 88c.
   expect(last()).toEqual([
-    ['Income Received', '$2860.00'],
+    ['Income Received', '$2,860.00'],
     ['Less Non-Vehicle Expenses', '($935.00)'],
     ['Less Vehicle Deduction (Logbook)', '($66.00)'],
-    ['Net Income (est.)', '$1859.00'],
+    ['Net Income (est.)', '$1,859.00'],
   ]);
   hold('exps', []);
   expect(last()[2]).toEqual(['Less Vehicle Deduction (Cents per km)', '($52.80)']);

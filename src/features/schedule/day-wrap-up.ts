@@ -1,5 +1,5 @@
 /** The day in four figures, opened from the evening's reminder. */
-import { fmtMoney } from '#core/text';
+import { dollars } from '#core/money';
 import { goQuotesAttention } from '#features/documents/doc-list';
 import { ICO } from '#ui/icons';
 import { html, paint, type TemplateResult } from '#ui/paint';
@@ -25,7 +25,7 @@ export function renderWrapup(): void {
       <h2 class="wrapup-head">Here’s your day</h2>
       <div class="wrapup-figures">
         ${figure(String(jobsDone), `${jobsDone === 1 ? 'job' : 'jobs'} completed`)}
-        ${figure(`$${fmtMoney(invoiced)}`, 'invoiced today', 'money')}
+        ${figure(dollars(invoiced), 'invoiced today', 'money')}
         ${figure(`${km}km`, 'logged for your logbook')}
       </div>
       ${quotesAttn ? quotesCard(quotesAttn) : html`<p class="wrapup-clear">No quotes waiting — all clear ✓</p>`}`,

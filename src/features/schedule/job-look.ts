@@ -2,15 +2,15 @@
 import { _localDay, fmtDate } from '#core/days';
 import { jobWorth } from '#core/job-account';
 import { isFinished } from '#core/job-statuses';
-import { fmtMoney } from '#core/text';
+import { dollars } from '#core/money';
 import type { Job } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 
 /** What a job comes to; '' without a price. One that its quotes may cover stands beside them. */
 export function jobPrice(job: Job): string {
   const { agreed, unclear } = jobWorth(accountOf(job));
-  const price = agreed > 0 ? `$${fmtMoney(agreed)}` : '';
-  return unclear > 0 ? `${price} + $${fmtMoney(unclear)} price` : price;
+  const price = agreed > 0 ? dollars(agreed) : '';
+  return unclear > 0 ? `${price} + ${dollars(unclear)} price` : price;
 }
 
 /** The last day of a job's work. */

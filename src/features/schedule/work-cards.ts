@@ -2,8 +2,8 @@
 import { fmtDate, todayStr } from '#core/days';
 import { owingOn } from '#core/document-figures';
 import { lateQuote, unsentInvoice } from '#core/job-account';
-import { docTotal } from '#core/money';
-import { fmtMoney, streetOf } from '#core/text';
+import { docTotal, dollars } from '#core/money';
+import { streetOf } from '#core/text';
 import type { Doc, Job, StoredRecord } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { customerOf } from '#data/names';
@@ -133,7 +133,7 @@ function triedCard(doc: Doc, hue: string): TemplateResult {
     <span class="card-title">${customerOf(doc) || '-'}</span>
     ${description ? html`<span class="card-line">${description}</span>` : nothing}
     <span class="badge ${hue}">${number} still to send</span>
-    <span class="card-line"><b>$${fmtMoney(docTotal(doc))}</b> ${place(siteAddress)}</span>
+    <span class="card-line"><b>${dollars(docTotal(doc))}</b> ${place(siteAddress)}</span>
   </button>`;
 }
 
@@ -163,7 +163,7 @@ function needsSchedulingCard(quote: Doc): TemplateResult {
     <span class="card-line">${customerOf(quote)}</span>
     <span class="badge gold">⚡ Needs Schedule</span>
     <span class="card-line">
-      <b>$${fmtMoney(docTotal(quote))}</b> ${siteAddress ? place(siteAddress) : number}
+      <b>${dollars(docTotal(quote))}</b> ${siteAddress ? place(siteAddress) : number}
     </span>
     <div class="card-buttons">
       <button type="button" class="btn gold small" @click=${() => scheduleQuoteNow(id)}>
@@ -194,12 +194,12 @@ export function renderDashTiles(today: string, booked: number): TemplateResult {
       scrollToFirstUnfinished,
       'green',
     )}
-    ${_dashTile('money', overdue.length, 'Overdue', `$${fmtMoney(owing)}`, goOverdueInvoices, 'red')}
+    ${_dashTile('money', overdue.length, 'Overdue', dollars(owing), goOverdueInvoices, 'red')}
     ${_dashTile(
       'doc',
       sent.length,
       'Quotes out',
-      `$${fmtMoney(sum(sent, docTotal))}`,
+      dollars(sum(sent, docTotal)),
       goQuotesAttention,
       'purple',
     )}

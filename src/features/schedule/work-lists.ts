@@ -4,8 +4,9 @@ import { dueDay } from '#core/document-figures';
 import { type JobAccount, needsInvoice, type Piece, unsentQuote } from '#core/job-account';
 import { isClosed, isFinished } from '#core/job-statuses';
 import { broughtBackAt, changedAt } from '#core/record-versions';
+import { byMaking } from '#core/records';
 import type { Doc, DocType, Job, StoredRecord } from '#core/types';
-import { indexed, inListOrder } from '#data/indexed';
+import { indexed } from '#data/indexed';
 import { accountOf } from '#data/job-accounts';
 import { find } from '#data/records';
 import { endDay } from './job-look';
@@ -40,7 +41,12 @@ export function jobsAwaitingQuoteSend(): readonly Job[] {
     ...(jobsByStatus().get('quote-pending') ?? []),
     ...drafts.flatMap(({ jobId }) => find('jobs', jobId) ?? []),
   ];
-  return inListOrder('jobs', jobs.filter(awaitsQuoteSend));
+  return eachOnce(jobs).filter(awaitsQuoteSend);
+}
+
+/** What was found in several ways. */
+function eachOnce(jobs: readonly Job[]): Job[] {
+  return [...new Set(jobs)].sort(byMaking);
 }
 
 /** What "Quotes to Send" names. */
@@ -101,7 +107,7 @@ export function jobsToInvoice(today: string): readonly Job[] {
       needsInvoice(job, account) && (endDay(job) >= oldest || openSince(job, account) >= since)
     );
   };
-  return inListOrder('jobs', [...recent, ...changed]).filter(asks);
+  return eachOnce([...recent, ...changed]).filter(asks);
 }
 
 function sinceDay<T>(byDay: ReadonlyMap<string, readonly T[]>, oldest: string): readonly T[] {

@@ -1,5 +1,5 @@
 /** Finds records by words that may stand anywhere in them. */
-import { byText } from '#core/text';
+import { newestFirst } from '#core/records';
 import type { Customer, Doc, Expense, Job, LineItem, StoredRecord } from '#core/types';
 import { wait } from '#core/waits';
 import { lists } from '#data/lists';
@@ -40,14 +40,16 @@ export function runSearch(query: string): SearchResult {
 
 function holding(words: readonly string[]): SearchResult {
   const exps = maySee('exps') ? lists.exps : [];
-  const jobs = newest(matches(lists.jobs, words, jobTexts).filter((job) => !job.seriesHidden));
-  const docs = numberedFirst(newest(matches(lists.docs, words, docTexts)), words);
+  const jobs = matches(lists.jobs, words, jobTexts)
+    .filter((job) => !job.seriesHidden)
+    .sort(newestFirst);
+  const docs = numberedFirst(matches(lists.docs, words, docTexts).toSorted(newestFirst), words);
   const custs = matches(lists.custs, words, customerTexts).toSorted(byName);
   const found = {
     jobs: firstOf(jobs),
     docs: firstOf(docs),
     custs: firstOf(custs),
-    exps: firstOf(newest(matches(exps, words, expenseTexts))),
+    exps: firstOf(matches(exps, words, expenseTexts).toSorted(newestFirst)),
   };
   const total = Object.values(found).reduce((sum, { count }) => sum + count, 0);
   return { ...found, total };
@@ -170,10 +172,6 @@ function customerTexts({ name, phone, email, address, notes, custTaxNo }: Custom
 
 function expenseTexts({ category, note, paidTo, amount, subTaxNo }: Expense): unknown[] {
   return [category, note, paidTo, amount, subTaxNo];
-}
-
-function newest<T extends { date?: string }>(records: readonly T[]): T[] {
-  return records.toSorted((one, other) => byText(other.date, one.date));
 }
 
 /** "021" may stand in every postcode of the suburb: who types it means INV-021. */

@@ -1,7 +1,7 @@
 /** One field that finds jobs, documents, customers and expenses. */
 import { fmtDate } from '#core/days';
-import { docTotal } from '#core/money';
-import { dashed, dotted, fmtMoney, streetOf } from '#core/text';
+import { docTotal, dollars } from '#core/money';
+import { dashed, dotted, streetOf } from '#core/text';
 import type { Customer, Doc, Expense, Job } from '#core/types';
 import { customerOf } from '#data/names';
 import { viewCust } from '#features/customers/customer-form';
@@ -163,7 +163,7 @@ function docRow(doc: Doc): TemplateResult {
   return searchRow({
     hue: doc.type === 'invoice' ? 'blue' : 'gold',
     title: dashed(doc.number, customerOf(doc)),
-    line: [doc.status, `$${fmtMoney(docTotal(doc))}`],
+    line: [doc.status, dollars(docTotal(doc))],
     day: doc.date,
     open: () => viewDoc(doc.id),
   });
@@ -181,7 +181,7 @@ function customerRow({ id, name, phone, address }: Customer): TemplateResult {
 function expenseRow({ id, category, amount, paidTo, note, date }: Expense): TemplateResult {
   return searchRow({
     hue: 'red',
-    title: `${category || 'Expense'} — $${fmtMoney(amount)}`,
+    title: `${category || 'Expense'} — ${dollars(amount)}`,
     line: [paidTo, note],
     day: date,
     open: () => editExp(id),

@@ -57,9 +57,11 @@ export function remindersSection(): TemplateResult {
         ${Object.entries(others).map(([field, label]) => reminderSwitch(field as Switch, label))}
         ${startAtLoginBlock()} ${testReminderBlock()}
       </div>`,
-    footer: html`<button type="button" class="btn gold" @click=${saveSetReminders}>
-      ✓ Save Settings
-    </button>`,
+    footer: inApp
+      ? html`<button type="button" class="btn gold" @click=${saveSetReminders}>
+          ✓ Save Settings
+        </button>`
+      : undefined,
   });
 }
 

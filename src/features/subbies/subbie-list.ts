@@ -1,5 +1,5 @@
+import { dollars } from '#core/money';
 import { editedRecord, freshId } from '#core/records';
-import { fmtMoney } from '#core/text';
 import type { Subbie } from '#core/types';
 import { lists } from '#data/lists';
 import { find, put, remove } from '#data/records';
@@ -105,7 +105,7 @@ function subbieCard({ id, name, abn, phone, note }: Subbie, paid: number): Templ
     <span class="card-title">${name}</span>
     ${phone ? html`<span class="card-line">${ICO.phone} ${phone}</span>` : nothing}
     ${abn ? html`<span class="card-line">ABN ${abn}</span>` : nothing}
-    ${paid > 0 ? html`<span class="card-line">$${fmtMoney(paid)} paid</span>` : nothing}
+    ${paid > 0 ? html`<span class="card-line">${dollars(paid)} paid</span>` : nothing}
     ${note ? html`<span class="card-line subbie-note">${note}</span>` : nothing}
     ${
       maySave('subbies')

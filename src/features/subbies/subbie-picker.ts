@@ -1,3 +1,4 @@
+import { inDollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { freshId } from '#core/records';
 import { byText, dotted } from '#core/text';
@@ -75,7 +76,7 @@ export function subbiePickList(): SubbieSuggestion[] {
 
 function subbieRow({ name, abn, addr, total }: SubbieSuggestion): TemplateResult {
   const details = dotted(abn && `ABN ${abn}`, addr);
-  const paid = total > 0 ? `$${Math.round(total).toLocaleString('en-AU')} paid` : '';
+  const paid = total > 0 ? `${inDollars(total)} paid` : '';
   return html`<span class="subbie-row">
     <span class="subbie-row-name">${name}</span>
     ${paid ? html`<span class="soft">${paid}</span>` : nothing}

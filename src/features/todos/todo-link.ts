@@ -1,6 +1,7 @@
 /** The job or site visit that a to-do belongs to. */
 import { fmtDate, fmtTime, isScheduledVisit } from '#core/days';
-import { dotted } from '#core/text';
+import { byMaking, newestFirst } from '#core/records';
+import { byText, dotted } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -21,14 +22,11 @@ import { control, element } from '#ui/paint';
 /** The records of the Schedule's days, the newest first. */
 function candidates(): { jobs: Job[]; visits: Doc[] } {
   const days = new Set(tlDates());
-  const newest = (one = '', other = '') => (one < other ? 1 : -1);
   return {
-    jobs: lists.jobs
-      .filter(({ date }) => days.has(date ?? ''))
-      .sort((one, other) => newest(one.date, other.date)),
+    jobs: lists.jobs.filter(({ date }) => days.has(date ?? '')).sort(newestFirst),
     visits: lists.docs
       .filter((doc) => isScheduledVisit(doc) && days.has(doc.visitDate ?? ''))
-      .sort((one, other) => newest(one.visitDate, other.visitDate)),
+      .sort((one, other) => byText(other.visitDate, one.visitDate) || byMaking(other, one)),
   };
 }
 
@@ -46,7 +44,7 @@ export function fillTodoJobDD(current: string): void {
       day: doc.visitDate ?? '',
       text: dotted(`${customerOf(doc) || 'Quote'} ${fmtDate(doc.visitDate)}`, 'Site Visit'),
     })),
-  ].sort((one, other) => (one.day < other.day ? 1 : -1));
+  ].sort((one, other) => byText(other.day, one.day));
   const select = element<HTMLSelectElement>('t-job');
   select.replaceChildren(
     new Option('- No job link -', ''),

@@ -1,7 +1,7 @@
 /** The trips of the KM log, newest first. */
 import { fmtDate } from '#core/days';
-import { fmtMoney } from '#core/text';
 import { ATO_RATE } from '#core/kilometre-rate';
+import { dollars } from '#core/money';
 import type { Trip } from '#core/types';
 import { paintCards } from '#ui/long-list';
 import { html, nothing, paint, type TemplateResult } from '#ui/paint';
@@ -30,7 +30,7 @@ function tripCard(trip: Trip): TemplateResult {
       ${needsKm ? '—' : `${km.toFixed(1)}km`}
       ${
         isWork && !needsKm
-          ? html`<span class="trip-worth">$${fmtMoney(km * ATO_RATE)}</span>`
+          ? html`<span class="trip-worth">${dollars(km * ATO_RATE)}</span>`
           : nothing
       }
     </span>

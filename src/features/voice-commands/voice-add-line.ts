@@ -1,7 +1,7 @@
 import { fmtDate, fmtTime } from '#core/days';
 import { depositOf } from '#core/document-figures';
 import { isBilled } from '#core/job-statuses';
-import { inCents } from '#core/money';
+import { dollars } from '#core/money';
 import { toCents } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
 import { freshId } from '#core/records';
@@ -93,7 +93,7 @@ function _voiceConfirmAddLine(record: Job | Doc, line: NewLine): Promise<void> {
       html`<span class="soft">${desc}</span>`,
       price === null
         ? html`${qty} × <span class="voice-warning">no price given</span>`
-        : html`${qty} × ${inCents(price)} = <b>${inCents(total)}</b>`,
+        : html`${qty} × ${dollars(price)} = <b>${dollars(total)}</b>`,
     ],
     button: 'Add the line',
     status: 'Right job?',
@@ -141,7 +141,7 @@ function _voiceApplyLine(record: Job | Doc, { desc, qty, price }: NewLine): void
     },
     outcomeCard(
       'Line added',
-      [desc, price === null ? `${qty} · no price` : `${qty} × ${inCents(price)}`],
+      [desc, price === null ? `${qty} · no price` : `${qty} × ${dollars(price)}`],
       [{ label: 'Open it', press: () => leaveVoice(open) }],
     ),
   );

@@ -1,4 +1,4 @@
-import { docTotal, inCents } from '#core/money';
+import { docTotal, dollars } from '#core/money';
 import { counted } from '#core/text';
 import type { Doc } from '#core/types';
 import { customerOf } from '#data/names';
@@ -56,7 +56,7 @@ function whichGo(batch: InvoiceBatch, some: string): string {
 }
 
 export function totalOf(docs: readonly Doc[]): string {
-  return inCents(docs.reduce((sum, doc) => sum + docTotal(doc), 0));
+  return dollars(docs.reduce((sum, doc) => sum + docTotal(doc), 0));
 }
 
 export function _voiceRenderBatchConfirm(

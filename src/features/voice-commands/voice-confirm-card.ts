@@ -1,5 +1,5 @@
 import { fmtDate, fmtTime, jobEnd } from '#core/days';
-import { docTotal, hasGst, inCents } from '#core/money';
+import { docTotal, dollars, hasGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
@@ -85,20 +85,20 @@ export function itemRows(doc: Doc, asksForPrices = false): CardRow[] {
     const quantity = quantityOf(line);
     const price = toNumber(line.price);
     const isMissing = asksForPrices && price <= 0;
-    const amount = isMissing ? html`<span class="voice-warning">price?</span>` : inCents(price);
+    const amount = isMissing ? html`<span class="voice-warning">price?</span>` : dollars(price);
     return html`${line.desc} — ${quantity === 1 ? '' : `${quantity} × `}${amount}`;
   });
   return [...items, html`<b>Total ${totalOf(doc)}</b>`];
 }
 
 export function totalOf(doc: Doc): string {
-  return `${inCents(docTotal(doc))}${hasGst(doc) ? ' inc. GST' : ''}`;
+  return `${dollars(docTotal(doc))}${hasGst(doc) ? ' inc. GST' : ''}`;
 }
 
 function jobLines(job: Job): TemplateResult {
   const customer = customerOf(job);
   if (voice._voicePendingKind === 'jobdone') {
-    const when = `${fmtDate(job.date)}${job.time ? ` ${job.time}` : ''}`;
+    const when = `${fmtDate(job.date)}${job.time ? ` ${fmtTime(job.time)}` : ''}`;
     return rows([
       html`<b>Mark as done</b>`,
       customer && html`<b>${customer}</b>`,
@@ -109,10 +109,10 @@ function jobLines(job: Job): TemplateResult {
   const end = jobEnd(job);
   const price = toNumber(job.price);
   return rows([
-    `${fmtDate(job.date)}${job.time ? ` — ${job.time}${end && ` → ${end}`}` : ''}`,
+    `${fmtDate(job.date)}${job.time ? ` — ${fmtTime(job.time)}${end && ` → ${fmtTime(end)}`}` : ''}`,
     customer,
     job.type,
-    price > 0 && inCents(price),
+    price > 0 && dollars(price),
     job.seriesFreq && `Repeats every ${spokenFrequency(job.seriesFreq)}`,
     job.address,
     ...slotStory(),

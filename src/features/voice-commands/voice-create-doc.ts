@@ -1,4 +1,4 @@
-import { fmtDate } from '#core/days';
+import { fmtDate, fmtTime } from '#core/days';
 import type { Customer, Doc, DocType, LineItem } from '#core/types';
 import { BIZ } from '#data/business';
 import { newDoc } from '#features/documents/doc-editor';
@@ -58,7 +58,7 @@ export async function _voiceCreateDoc(
   const doc = await _voiceSlotPlaceVisit(heard, fields, checks);
   if (!isOn()) return;
   if (doc.visitDate && !currentSlot()) {
-    const at = doc.visitTime && ` at ${doc.visitTime}`;
+    const at = doc.visitTime && ` at ${fmtTime(doc.visitTime)}`;
     checks.push(`site visit booked ${fmtDate(doc.visitDate)}${at}`);
   }
   voice._voicePendingKind = 'doc';

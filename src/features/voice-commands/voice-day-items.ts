@@ -1,12 +1,12 @@
-import { addDays, isDay, isScheduledVisit, jobOccursOnDay, todayStr } from '#core/days';
+import { addDays, isDay, todayStr } from '#core/days';
 import { dotted, spaced } from '#core/text';
 import type { Job, JobStatus, Trip } from '#core/types';
-import { lists } from '#data/lists';
+import { jobsOn } from '#data/day-work';
 import { customerOf } from '#data/names';
 import { maySave } from '#data/roles';
 import { viewVisit } from '#features/documents/visit-viewer';
 import { viewJob } from '#features/jobs/job-detail';
-import { byTime } from '#features/schedule/timeline-days';
+import { byTime, visitQuotesOnDate } from '#features/schedule/timeline-days';
 import { editScheduledTrip } from '#features/travel/trip-form';
 import { tripsOnDate } from '#features/travel/trips';
 import type { Paintable, TemplateResult } from '#ui/paint';
@@ -41,22 +41,13 @@ export function pastDay(word: string | null | undefined): string {
 
 /** All that was booked, finished work included. */
 export function _voiceJobsForDay(day: string): Job[] {
-  const today = todayStr();
-  return lists.jobs
-    .filter(
-      (job) =>
-        job.status !== 'cancelled' &&
-        job.status !== 'finalised' &&
-        !job.seriesHidden &&
-        jobOccursOnDay(job, day, today),
-    )
+  return jobsOn(day)
+    .filter(({ status }) => status !== 'cancelled' && status !== 'finalised')
     .sort((a, b) => byTime(a.time, b.time));
 }
 
 export function visitsForDay(day: string): VisitStop[] {
-  return lists.docs
-    .filter((doc) => doc.visitDate === day && isScheduledVisit(doc))
-    .map(_voiceVisitScheduleTarget);
+  return visitQuotesOnDate(day).map(_voiceVisitScheduleTarget);
 }
 
 export function _voiceAgendaItemsForDay(day: string): AgendaItem[] {

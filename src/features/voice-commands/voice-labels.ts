@@ -1,5 +1,5 @@
 import { fmtDate } from '#core/days';
-import { docTotal, inCents } from '#core/money';
+import { docTotal, dollars } from '#core/money';
 import { dashed, listed, spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
@@ -17,7 +17,7 @@ export function _voiceJobDesc(job: Job, spoken = false): string {
 export function _voiceDocDesc(doc: Doc, spoken = false): string {
   const customer = customerOf(doc);
   if (!spoken) {
-    return dashed(doc.number, customer, inCents(docTotal(doc)), fmtDate(doc.date));
+    return dashed(doc.number, customer, dollars(docTotal(doc)), fmtDate(doc.date));
   }
   const number = doc.number.replace('-', ' ');
   return listed(

@@ -1,4 +1,4 @@
-import { inCents } from '#core/money';
+import { dollars } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import { freshId } from '#core/records';
 import type { LineItem, SavedItem } from '#core/types';
@@ -44,7 +44,7 @@ function priceOf(
   const cost = Math.max(basePrice ?? 0, 0) || Math.max(price ?? 0, 0);
   if (cost && markup) {
     const marked = withMarkup(cost);
-    checks.push(`“${desc}” priced ${inCents(cost)} + ${markup}% = ${inCents(marked)}`);
+    checks.push(`“${desc}” priced ${dollars(cost)} + ${markup}% = ${dollars(marked)}`);
     return marked;
   }
   if (typeof price === 'number') return Math.max(price, 0);
@@ -59,7 +59,7 @@ function priceOf(
     return 0;
   }
   const marked = markup ? withMarkup(saved) : saved;
-  const sum = markup ? `${inCents(saved)} + ${markup}% = ${inCents(marked)}` : inCents(saved);
+  const sum = markup ? `${dollars(saved)} + ${markup}% = ${dollars(marked)}` : dollars(saved);
   checks.push(`“${desc}” priced from saved items (${sum})`);
   return marked;
 }

@@ -127,7 +127,7 @@ test.each<[VoiceFields, string, sendIt: boolean, canSend: boolean, checks: strin
     'quote it',
     false,
     false,
-    ['no client heard — add one before sending', 'site visit booked Thu 24 Dec 2026 at 07:00'],
+    ['no client heard — add one before sending', 'site visit booked Thu 24 Dec 2026 at 7:00am'],
   ],
 ])('%j with “%s” is sent: %s, may be sent: %s', async (fields, words, sendIt, canSend, checks) => {
   await _voiceCreateDoc('quote', fields, words);

@@ -1,7 +1,7 @@
 import { balanceDue } from '#core/document-figures';
-import { docTotal, inCents } from '#core/money';
+import { docTotal, dollars } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
-import { dotted, fmtMoney } from '#core/text';
+import { dotted } from '#core/text';
 import type { Doc } from '#core/types';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
@@ -61,7 +61,7 @@ async function _voiceConfirmPayment(invoice: Doc, fields: VoiceFields): Promise<
   const isFull = left <= 0;
   const tooMuch = toCents((fields.amount ?? 0) - amount);
   const unrecorded =
-    tooMuch > 0 && `The other $${fmtMoney(tooMuch).replace('.00', '')} isn’t recorded.`;
+    tooMuch > 0 && `The other ${dollars(tooMuch).replace('.00', '')} isn’t recorded.`;
   const method = methodOf(fields.method);
   const customer = customerOf(invoice);
   const site = (invoice.siteAddress ?? '').split(',').slice(-2).join(',').trim();
@@ -73,9 +73,9 @@ async function _voiceConfirmPayment(invoice: Doc, fields: VoiceFields): Promise<
       html`<b>${invoice.number}</b>${customer && ` · ${customer}`}`,
       site && html`<span class="soft">${site}</span>`,
       html`Invoice total
-        <b>${inCents(total)}</b>${paid > 0 ? ` · already paid ${inCents(paid)}` : ''}`,
+        <b>${dollars(total)}</b>${paid > 0 ? ` · already paid ${dollars(paid)}` : ''}`,
       html`Recording
-        <b>${inCents(amount)}</b>${by(method)}${isFull ? ' — marks it PAID' : ' — part payment'}`,
+        <b>${dollars(amount)}</b>${by(method)}${isFull ? ' — marks it PAID' : ' — part payment'}`,
       unrecorded && html`<span class="voice-warning">${unrecorded}</span>`,
     ],
     button: isFull ? 'Mark paid' : 'Record payment',
@@ -122,7 +122,7 @@ function _voiceApplyPayment(invoiceId: string, amount: number, method: PaymentMe
     },
     outcomeCard(
       status,
-      [dotted(invoice.number, customerOf(invoice)), `${inCents(recorded)}${by(method)}`],
+      [dotted(invoice.number, customerOf(invoice)), `${dollars(recorded)}${by(method)}`],
       [{ label: 'Open invoice', press: () => leaveVoice(() => viewDoc(invoiceId)) }],
     ),
   );

@@ -2,7 +2,8 @@ import { jobOccursOnDay, todayStr } from '#core/days';
 import { _tokSim, nameScore } from '#core/fuzzy-names';
 import { isClosed } from '#core/job-statuses';
 import { docTotal } from '#core/money';
-import { _digitsOnly, byText, spaced } from '#core/text';
+import { newestFirst } from '#core/records';
+import { _digitsOnly, spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -47,7 +48,7 @@ export function _voiceResolveJobs(
   if (time) found = narrowed(found, (job) => _voiceTimeNorm(job.time) === time);
   found = byNameAndPlace(found, customerName, jobKeywords, (job) => job.address);
   found = mostHits(found, keywords, ({ type, notes, address }) => [type, notes, address]);
-  found.sort((a, b) => byText(b.date, a.date) || byText(b.time, a.time) || byText(b.id, a.id));
+  found.sort(newestFirst);
   if (found.length <= RERANK_OVER) return found;
   const said = [..._voiceWordsOf(customerName), ...keywords];
   return ranked(found, (job) =>
@@ -87,7 +88,7 @@ function _voiceResolveDocsStrict(fields: VoiceFields): Doc[] {
     description,
     ...(items ?? []).map((line) => line.desc),
   ]);
-  found.sort((a, b) => byText(b.date, a.date) || byText(b.createdAt, a.createdAt));
+  found.sort(newestFirst);
   return dayContext?.toLowerCase() === 'latest' ? found.slice(0, 1) : found;
 }
 

@@ -1,5 +1,5 @@
-import { fmtDate } from '#core/days';
-import { inCents } from '#core/money';
+import { fmtDate, fmtTime } from '#core/days';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { counted, dashed } from '#core/text';
 import type { Doc, Job } from '#core/types';
@@ -109,10 +109,10 @@ function jobCard(job: Job): SavedCard {
     status: 'Job saved',
     title: 'Job saved ✓',
     lines: [
-      `${fmtDate(date)}${time ? ` — ${time}` : ''}`,
+      `${fmtDate(date)}${time ? ` — ${fmtTime(time)}` : ''}`,
       customerOf(job),
       type,
-      price > 0 && inCents(price),
+      price > 0 && dollars(price),
       extras > 0 && counted(extras, 'extra line'),
       seriesFreq && `Repeats every ${spokenFrequency(seriesFreq)}`,
     ],

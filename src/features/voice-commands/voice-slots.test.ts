@@ -130,7 +130,7 @@ test.each<[Partial<Doc>, VoiceFields, visit: string, notes: string[]]>([
     { visitDate: TOMORROW },
     {},
     '2026-12-25 07:00',
-    ['site visit slotted Fri 25 Dec 2026 at 07:00'],
+    ['site visit slotted Fri 25 Dec 2026 at 7:00am'],
   ],
   [{}, { visitAutoSlot: true }, '2026-12-25 07:00', [expect.stringContaining('slotted')]],
 ])('a site visit of %j with %j is on %s', async (doc, fields, visit, notes) => {

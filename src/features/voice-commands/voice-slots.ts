@@ -112,7 +112,7 @@ export async function _voiceSlotPlaceVisit(
     return doc;
   }
   const after = best.beforeName && ` — after ${best.beforeName}`;
-  checks.push(`site visit slotted ${fmtDate(best.date)} at ${best.time}${after}`);
+  checks.push(`site visit slotted ${fmtDate(best.date)} at ${fmtTime(best.time)}${after}`);
   return movedTo(doc, best);
 }
 

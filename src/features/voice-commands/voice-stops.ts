@@ -1,10 +1,10 @@
-import { isScheduledVisit, jobOccursOnDay, localTimeStr, todayStr } from '#core/days';
+import { localTimeStr, todayStr } from '#core/days';
 import { isClosed } from '#core/job-statuses';
 import { byText, counted, spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
-import { lists } from '#data/lists';
+import { jobsOn } from '#data/day-work';
 import { customerOf } from '#data/names';
-import { byTime } from '#features/schedule/timeline-days';
+import { byTime, visitQuotesOnDate } from '#features/schedule/timeline-days';
 import { _voiceWordsOf } from '#features/voice/voice-answers';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { thoseCalled } from './voice-names';
@@ -68,15 +68,14 @@ export function _voiceOrdinalOf(fields: VoiceFields, transcript: string): Positi
 }
 
 function _voiceJobsOfDay(day: string): Job[] {
-  const today = todayStr();
-  return lists.jobs
-    .filter((job) => !isClosed(job) && !job.seriesHidden && jobOccursOnDay(job, day, today))
-    .toSorted(inDayOrder);
+  return jobsOn(day)
+    .filter((job) => !isClosed(job))
+    .sort(inDayOrder);
 }
 
 /** Where a customer is met on a day: open jobs and site visits. */
 export function _voiceContactStopsOfDay(day: string): DayStop[] {
-  const visits = lists.docs.filter((doc) => doc.visitDate === day && isScheduledVisit(doc));
+  const visits = visitQuotesOnDate(day);
   return [..._voiceJobsOfDay(day), ...visits.map(_voiceVisitScheduleTarget)].toSorted(inDayOrder);
 }
 

@@ -109,7 +109,7 @@ test.each(DIALOGUES)('%s: each answer builds the invoice anew', async (_, start,
   await start();
   tap('Add it');
   await run();
-  expect(shown()).toContain('$1380.00');
+  expect(shown()).toContain('$1,380.00');
   expect(shown()).not.toContain('Price of the job itself');
   tap('Don’t charge it');
   await run();
