@@ -60,7 +60,7 @@ async function startServices() {
   /** @type {typeof import('../backend/main.ts')} */
   const services = await import(pathToFileURL(`${dist}/backend/main.mjs`).href);
   const folder = join(data, 'backend');
-  const options = { data: folder, page: hasDisplay ? null : `${dist}/app` };
+  const options = { data: folder, page: `${dist}/app` };
   const startBackend = async () => {
     try {
       return await services.startBackend({ ...options, port: PORT });

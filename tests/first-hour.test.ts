@@ -27,7 +27,6 @@ test('a date can be typed after a save that lacked everything', async () => {
   await press(page, '#m-job', 'Save Job');
   await page.waitForSelector('#m-slotpick.open');
   await page.press('#m-slotpick', 'Escape');
-  await page.goBack();
   await page.waitForSelector('#m-slotpick', { state: 'hidden' });
   await page.click('#j-when-toggle');
   await page.focus('#j-date');

@@ -1,6 +1,7 @@
 /** The real frame with a few screens of its own and no session: what frame.test.ts drives. */
 import { installBackNavigation } from '#app/back-navigation';
 import { mountFrame } from '#app/frame';
+import { viewPhoto } from '#features/photos/photo-viewer';
 import { installSwipeToDone, swipe } from '#features/schedule/swipe-gesture';
 import { ask, tell } from '#ui/dialogs';
 import { guardDoubleClicks } from '#ui/double-click';
@@ -11,6 +12,7 @@ import type { ModalId, ScreenId } from '#ui/screen-ids';
 import * as screens from '#ui/screens';
 import { show } from '#ui/tabs';
 import { setupAutocomplete } from '#ui/type-ahead';
+import { followTyping } from '#ui/typed-fields';
 
 const done: string[] = [];
 const picked: string[] = [];
@@ -18,6 +20,7 @@ const picked: string[] = [];
 mountFrame();
 installBackNavigation();
 guardDoubleClicks();
+followTyping();
 installSwipeToDone((id) => done.push(id));
 
 paint(
@@ -72,6 +75,7 @@ const page = {
   paint,
   element,
   swipe,
+  viewPhoto,
   done,
   picked,
 };

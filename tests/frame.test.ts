@@ -116,32 +116,88 @@ describe('screens', () => {
     await tab.evaluate(() => page.openM('m-one'));
     expect(await reached()).toEqual(['m-one']);
   });
+});
 
-  test('back closes one thing at a time, also what has no history entry of its own', async () => {
-    const tab = await framePage();
-    await tab.evaluate(() => {
-      page.openScreen('m-first');
-      page.openM('m-one');
-    });
+/** What opens over a tab, by what is on show then. */
+const OPENERS = {
+  '#m-first': () => page.openScreen('m-first'),
+  '#m-one': () => page.openM('m-one'),
+  '#quick-add nav': () => page.element('quick-add-btn').click(),
+  '.photo-viewer': () => page.viewPhoto('', { src: 'data:,' }),
+  '.ask': () => void page.ask('Send Invoice?'),
+};
+
+describe.each([390, 1280])('Back in a browser, %i px wide,', (width) => {
+  const expectToLeave = async (tab: Page) => {
     await tab.goBack();
-    await tab.waitForSelector('#m-one', { state: 'hidden' });
-    expect(await tab.isVisible('#m-first')).toBe(true);
+    await tab.waitForURL('about:blank');
+  };
+
+  test.each(Object.entries(OPENERS))('closes %s, then leaves the page', async (place, open) => {
+    const tab = await framePage(width);
+    const show = async () => {
+      await tab.evaluate(open);
+      await tab.waitForSelector(place);
+    };
+    await show();
     await tab.goBack();
-    await tab.waitForSelector('#m-first', { state: 'hidden' });
-    expect(await tab.evaluate(() => page.done)).toEqual(['m-first closed']);
+    await tab.waitForSelector(place, { state: 'hidden' });
     expect(tab.url()).toBe(`${server.address}/`);
+    await expectToLeave(tab);
+
+    await tab.goto(server.address);
+    for (const _time of ['once', 'twice']) {
+      await show();
+      await tab.keyboard.press('Escape');
+      await tab.waitForSelector(place, { state: 'hidden' });
+    }
+    await expectToLeave(tab);
+
+    await tab.goto(server.address);
+    await show();
+    await tab.reload();
+    await expectToLeave(tab);
   });
 
-  test('one back leaves all entries of screens closed by hand', async () => {
-    const tab = await framePage();
+  test('closes what lies on top first', async () => {
+    const tab = await framePage(width);
+    const places = ['#m-second', '#m-first', '#m-one', '.photo-viewer', '.ask'] as const;
+    await tab.evaluate(() => page.openScreen('m-second'));
+    for (const place of places.slice(1)) await tab.evaluate(OPENERS[place as keyof typeof OPENERS]);
+    const open = () =>
+      tab.evaluate(
+        (all) => all.filter((place) => document.querySelector(`${place}:is(.open, [open])`)),
+        [...places],
+      );
+    for (const left of [4, 3]) {
+      await tab.goBack();
+      await expect.poll(open).toEqual(places.slice(0, left));
+    }
+    // Closed by hand, it leaves its entry: Back closes the next one all the same.
+    await tab.keyboard.press('Escape');
+    await tab.goBack();
+    await expect.poll(open).toEqual(['#m-second']);
+    // Forward brings nothing back, and closes nothing.
+    await tab.goForward();
+    expect(await open()).toEqual(['#m-second']);
+    // Two quick presses arrive as one.
+    await tab.evaluate(OPENERS['#m-one']);
+    await tab.evaluate(() => history.go(-2));
+    await expect.poll(open).toEqual([]);
+    await expectToLeave(tab);
+  });
+
+  test('isn’t held up by a day’s work: browsers keep some 50 entries', async () => {
+    const tab = await framePage(width);
     await tab.evaluate(() => {
-      for (let round = 0; round < 5; round++) {
+      for (let times = 0; times < 60; times++) {
         page.openScreen('m-first');
+        page.openM('m-one');
+        page.closeM('m-one');
         page.closeScreen('m-first');
       }
     });
-    await tab.goBack();
-    await tab.waitForFunction(() => history.state === null);
+    await expectToLeave(tab);
   });
 });
 
@@ -194,6 +250,59 @@ test.each([
     await tab.keyboard.press('Escape');
     await tab.waitForSelector(`#${id}`, { state: 'hidden' });
   }
+});
+
+test('Escape leaves a screen open while it holds typed text', async () => {
+  const tab = await framePage();
+  await tab.click('#opener');
+  await tab.fill('#work', 'Half a sentence');
+  await tab.keyboard.press('Escape');
+  expect(await tab.isVisible('#m-first')).toBe(true);
+  await tab.fill('#work', '');
+  await tab.press('#m-first .btn.gold', 'Escape');
+  expect(await tab.isVisible('#m-first')).toBe(false);
+});
+
+test('the keyboard keeps its place when a press takes its button away', async () => {
+  const tab = await framePage();
+  const focused = () => tab.evaluate(() => document.activeElement?.textContent);
+  await tab.evaluate(() => {
+    const { html, paint } = page;
+    const start = () =>
+      paint(
+        'one',
+        html`<button>Other</button>
+          <p><i>1 min</i><button>Stop</button></p>`,
+      );
+    paint(
+      'one',
+      html`<button>Other</button>
+        <p><button @click=${start}>Start</button></p>`,
+    );
+    page.openM('m-one');
+  });
+  await tab.press('#one >> text=Start', 'Enter');
+  expect(await focused()).toBe('Stop');
+
+  // What is busy takes no second press from the keyboard either.
+  await tab.evaluate(() => {
+    const send = (event: Event) => {
+      page.done.push('sent');
+      (event.target as Element).classList.add('busy');
+    };
+    page.paint('one', page.html`<button class="btn" @click=${send}>Send</button>`);
+  });
+  for (let times = 0; times < 2; times++) await tab.press('#one >> text=Send', 'Enter');
+  expect(await doneOn(tab)).toEqual(['sent']);
+});
+
+test('“+ New” closes when the keyboard leaves it', async () => {
+  const tab = await framePage();
+  await tab.click('#quick-add-btn');
+  await tab.keyboard.press('Tab');
+  expect(await tab.isVisible('#quick-add nav')).toBe(true);
+  for (let times = 0; times < 2; times++) await tab.keyboard.press('Shift+Tab');
+  await tab.waitForSelector('#quick-add nav', { state: 'hidden' });
 });
 
 test('the page stays locked until the last of two modals closes', async () => {
@@ -261,15 +370,6 @@ test.each([
   await tab.keyboard.press(key);
   await expect.poll(() => doneOn(tab)).toEqual([`answered: ${expected}`]);
   expect(await tab.locator('dialog').count()).toBe(0);
-});
-
-test('Back answers an open question with no and leaves the screen under it open', async () => {
-  const tab = await framePage();
-  await tab.click('#opener');
-  await ask(tab, 'Delete it?');
-  await tab.evaluate(() => history.back());
-  await expect.poll(() => doneOn(tab)).toEqual(['answered: false']);
-  expect(await tab.isVisible('#m-first')).toBe(true);
 });
 
 test('a question longer than the window shows how it begins and its answers', async () => {

@@ -81,6 +81,10 @@ test('somebody with an account finds the way in', async () => {
 test('the newest window works, the older one says so and can take over', async () => {
   const { context, page } = await app.openDevice();
   await signUp(page, 'di@example.com');
+  await page.click('#tb-settings');
+  // The question would lie over what the window says.
+  await press(page, '#m-settings', 'Log Out');
+  await page.waitForSelector('.ask');
   const second = await context.newPage();
   await second.goto(app.backend.address);
   await page.click('text=Use it here');
@@ -91,7 +95,14 @@ test('the newest window works, the older one says so and can take over', async (
 
 test('half-typed text keeps the next window waiting until somebody wants that one', async () => {
   const { context, page } = await app.openDevice();
+  const held = () => page.evaluate(async () => (await navigator.locks.query()).held?.length);
   await signUp(page, 'eve@example.com');
+  // The Inbox has a letter on its tab.
+  await page.click('.nb[data-s="inbox"]');
+  await page.fill('#ib-cmp-body', 'Half a letter');
+  await expect.poll(held).toBe(1);
+  await page.fill('#ib-cmp-body', '');
+  await expect.poll(held).toBe(0);
   await page.click('.nb[data-s="clients"]');
   await press(page, '#s-clients', '+ New');
   await page.fill('#c-name', 'Half typed');
@@ -120,7 +131,6 @@ test('half-typed text keeps the next window waiting until somebody wants that on
   await press(page, '#s-clients', '+ New');
   await page.fill('#c-name', 'Sent');
   await page.evaluate(() => (document.querySelector<HTMLInputElement>('#c-name')!.value = ''));
-  const held = () => page.evaluate(async () => (await navigator.locks.query()).held?.length);
   await expect.poll(held).toBe(0);
   await second.reload();
   await second.waitForSelector('#s-week:visible');

@@ -263,6 +263,24 @@ test('the page takes several mails as files and says what became of each', async
   expect(page).toContain('&lt;b&gt;two.eml</strong> <span class="soft"> names no address');
 });
 
+test('the page sends sample mails to a business', async () => {
+  const before = (await waiting(owner)).length;
+  const page = await (await fetch(`${backend.address}/inbox`)).text();
+  const subjects = [...page.matchAll(/name="subject" value="([^"]+)"/g)].map(
+    ([, subject]) => subject!,
+  );
+  for (const subject of subjects) {
+    const body = new URLSearchParams({ subject, to: 'reed-sons-cafe@in.kestravon.example' });
+    const response = await fetch(`${backend.address}/inbox/sample`, { method: 'POST', body });
+    expect(await response.text()).toContain('has reached reed-sons-cafe@');
+  }
+  const rows = (await waiting(owner)).slice(before);
+  expect(rows.map((row: { subject: string }) => row.subject)).toEqual(subjects);
+  expect(rows.map((row: { attachment_mime: string }) => row.attachment_mime)).toContain(
+    'application/pdf',
+  );
+});
+
 /** A mail server as far as sending a mail asks for one. It may hang up once it has taken a mail. */
 function mailServer(refuse: string, { hangsUp = false } = {}) {
   const mails: string[] = [];

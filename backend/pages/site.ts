@@ -3,7 +3,7 @@ import { Refusal } from '../refusal';
 import { followLink, linkPage } from './account-pages';
 import { appPage } from './app-page';
 import { approve, approvePage } from './approve-page';
-import { deliverToInbox, inboxPage } from './inbox-page';
+import { deliverToInbox, inboxPage, sendSample } from './inbox-page';
 import { privacyPage, termsPage } from './legal-pages';
 import { mailAttachment, mailBody, mailData, mailList, mailMessage } from './mail-pages';
 import {
@@ -48,6 +48,7 @@ const PAGES: Record<string, Page> = {
 const LOCAL_PAGES: Record<string, Page> = {
   'GET /inbox': inboxPage,
   'POST /inbox': deliverToInbox,
+  'POST /inbox/sample': sendSample,
   'GET /mail': mailList,
   'GET /mail.json': mailData,
   'GET /mail/message': mailMessage,

@@ -6,8 +6,13 @@ import { sitePage } from './site-page';
 export const TRY_PAGE = '/try';
 
 export function tryPage({ settings }: Backend): Response {
-  const { rail, phone, speechService, aiService, mailServer } = settings;
+  const { page, rail, phone, speechService, aiService, mailServer } = settings;
   const places: [address: string | null, name: string, purpose: string][] = [
+    [
+      page && '/',
+      'A second device',
+      'Kestravon in a browser: log in with your account. Where you’re logged in already, open it in a private window.',
+    ],
     [
       speechService ? null : '/voice',
       'Speech to text',

@@ -1,39 +1,25 @@
 /** Back closes one thing at a time: what lies on top goes first. */
 import { isEmployeeDevice } from '#data/roles';
 import { coachDismiss } from '#features/coach/coach-marks';
-import { closePreviews } from '#features/demo/demo-previews';
-import { closePhotoOverlay } from '#features/photos/photo-viewer';
+import { closeQuickAdd } from '#features/quick-add/quick-add';
 import { IS_WEB_APP, plugin } from '#platform/browser-adapter';
 import type { PhoneApp } from '#platform/phone-plugins';
-import { answerNo } from '#ui/dialogs';
+import { followBack } from '#ui/back-steps';
+import { escapeDialog } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
-import { _screenStack, closeSurface, frontSurface } from '#ui/screens';
+import { closeSurface, frontSurface } from '#ui/screens';
 
 const LEAVE_WITHIN_MS = 2000;
 
 export function installBackNavigation(): void {
-  window.addEventListener('popstate', onHistoryBack);
+  followBack(closeOnTop);
   const phone = IS_WEB_APP ? undefined : plugin('App');
   phone?.addListener('backButton', () => onPhoneBack(phone));
 }
 
-/**
- * Every screen adds a history entry when it opens; screens closed by hand leave theirs, and what
- * lies over a screen has none. The page stands on its first entry exactly while no screen is open.
- */
-function onHistoryBack(event: PopStateEvent): void {
-  closeOnTop();
-  const depth = Number(event.state?.depth ?? 0);
-  const screen = _screenStack.at(-1);
-  if (!screen && depth) history.go(-depth);
-  if (screen && !depth) history.pushState({ screen, depth: 1 }, '');
-}
-
 /** True when something was open and has been closed. */
 function closeOnTop(): boolean {
-  if (answerNo()) return true;
-  if (closePhotoOverlay() || closePreviews()) return true;
-  if (coachDismiss()) return true;
+  if (escapeDialog() || coachDismiss() || closeQuickAdd()) return true;
   const front = frontSurface();
   if (front) closeSurface(front);
   return front !== undefined;

@@ -1,5 +1,6 @@
 /** The page's frame: painted once at start, hidden parts and all. What it holds: ./views.ts. */
 import { crewPhoneNavigation, crewPhonePanes } from '#crew-phone/phone-shell';
+import { signInScreens } from '#features/account/sign-in-screen';
 import { openHelp } from '#features/help/help-screen';
 import { openNotifs } from '#features/notices/bell';
 import { quickAddButton } from '#features/quick-add/quick-add';
@@ -44,7 +45,7 @@ export function mountFrame(): void {
               ${tab.page()}
             </section>`,
         )}
-        ${crewPhonePanes()}
+        ${crewPhonePanes()} ${signInScreens()}
       </main>
       ${SCREENS.map((fixedPart) => fixedPart())}
       <div id="ptr" role="status"><span class="spinner"></span>Refreshing...</div>

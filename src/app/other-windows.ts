@@ -4,6 +4,8 @@
  */
 import { wait } from '#core/waits';
 import { setSession } from '#data/session';
+import { closeDialogs } from '#ui/dialogs';
+import { typedFields } from '#ui/typed-fields';
 import { askToUseHere, removePageNote } from './page-notes';
 
 /** The lock that a window holds for as long as somebody has text in a form there. */
@@ -25,6 +27,7 @@ export async function waitForOtherWindow(): Promise<void> {
 /** Another window writes the storage now: this one must not send what it still remembers. */
 export async function showTakenOver(): Promise<void> {
   setSession(null);
+  closeDialogs();
   await untilWanted();
   location.reload();
 }
@@ -41,28 +44,18 @@ async function isHalfTyped(): Promise<boolean> {
   return !!locks?.held?.some(({ name }) => name === HALF_TYPED);
 }
 
-/** The fields that somebody has typed in since their form opened. What saves a form closes it. */
-const typedIn = new Set<HTMLInputElement | HTMLTextAreaElement>();
+/** Where text waits to be saved or sent: the Inbox has a letter on its tab. */
+const FORMS = '.fs-screen, .mo, #s-inbox';
 let letGo: (() => void) | null = null;
 
 export function guardHalfTyped(): void {
   if (!navigator.locks) return;
-  document.addEventListener('input', ({ target }) => {
-    const isText = target instanceof HTMLInputElement && target.type !== 'search';
-    if (isText || target instanceof HTMLTextAreaElement) typedIn.add(target);
-    followText();
-  });
-  const forget = ({ target }: Event) => {
-    for (const field of typedIn) if ((target as Element).contains(field)) typedIn.delete(field);
-    followText();
-  };
-  document.addEventListener('surface-closed', forget, { capture: true });
+  document.addEventListener('input', followText);
+  document.addEventListener('surface-closed', followText, { capture: true });
 }
 
 function followText(): void {
-  const holdsText = [...typedIn].some(
-    (field) => field.value !== '' && field.closest('.fs-screen, .mo') !== null,
-  );
+  const holdsText = typedFields(FORMS).some(({ type }) => type !== 'search');
   if (holdsText === (letGo !== null)) return;
   letGo?.();
   letGo = null;

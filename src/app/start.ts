@@ -10,6 +10,7 @@ import { webPlatformInit } from '#platform/browser-adapter';
 import { desktopPlatformInit } from '#platform/desktop-adapter';
 import { guardDoubleClicks } from '#ui/double-click';
 import { installFieldChecks } from '#ui/field-checks';
+import { followTyping } from '#ui/typed-fields';
 import { installBackNavigation } from './back-navigation';
 import { startBackgroundCycle } from './background';
 import { mountFrame } from './frame';
@@ -31,6 +32,7 @@ export async function start(): Promise<void> {
 
     await waitForOtherWindow();
     await Promise.race([openDevice(), giveUp()]);
+    followTyping();
     guardHalfTyped();
     addEventListener('pagehide', leaveUnsettled);
     // Phones end a page that nobody sees without another word.

@@ -13,7 +13,6 @@ import { guarded } from '#core/guard';
 import type { ListName } from '#data/records';
 import { isEmployeeDevice, supervisorFeatureDenied } from '#data/roles';
 import { supRestricted } from '#data/session';
-import { signInScreens } from '#features/account/sign-in-screen';
 import { coachLayers } from '#features/coach/coach-marks';
 import { coachForTab } from '#features/coach/coach-triggers';
 import { addCrewScreen, refreshAddCrew } from '#features/crew/crew-joining';
@@ -131,7 +130,6 @@ export const TABS: readonly Tab[] = [
 
 /** The fixed parts of every feature's screens and dialogs, painted once at start. */
 export const SCREENS: readonly (() => Paintable)[] = [
-  signInScreens,
   quickAddScreens,
   scheduleScreens,
   jobScreens,

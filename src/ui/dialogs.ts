@@ -1,5 +1,6 @@
 /** Questions and notices that wait for an answer, over everything else. Text only, never markup. */
 import { html, nothing } from 'lit-html';
+import { addBackStep } from './back-steps';
 import { paint } from './paint';
 
 interface AskOptions {
@@ -18,10 +19,15 @@ export async function tell(text: string): Promise<void> {
   await answer(text, 'OK', '', false);
 }
 
-/** Answers the question that lies on top with no, or closes the notice; false when there is none. */
-export function answerNo(): boolean {
-  const open = [...document.querySelectorAll<HTMLDialogElement>('dialog.ask[open]')].at(-1);
-  open?.close('');
+/** Nobody is there any more to answer: no is the answer to all questions. */
+export function closeDialogs(): void {
+  for (const dialog of document.querySelectorAll('dialog')) dialog.close();
+}
+
+/** Does what Escape does to the browser's dialog that lies on top: no is the answer to a question. */
+export function escapeDialog(): boolean {
+  const open = [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].at(-1);
+  if (open?.dispatchEvent(new Event('cancel', { cancelable: true }))) open.close();
   return open !== undefined;
 }
 
@@ -60,5 +66,6 @@ function answer(text: string, yes: string, no: string, danger: boolean): Promise
       resolve(dialog.returnValue === 'yes');
     });
     dialog.showModal();
+    addBackStep();
   });
 }

@@ -23,7 +23,8 @@ export function guardDoubleClicks(): void {
   document.addEventListener(
     'click',
     (event) => {
-      if (isStray(event)) {
+      // Only the mouse finds a busy button closed, not the keyboard.
+      if (isStray(event) || pressedBy(event).classList.contains('busy')) {
         event.preventDefault();
         event.stopPropagation();
       } else if (event.detail) {

@@ -20,6 +20,8 @@ export function element<T extends HTMLElement = HTMLElement>(id: string): T {
   return found as T;
 }
 
+const BUTTON = 'button:not([hidden], [hidden] *)';
+
 const painted = new WeakSet<HTMLElement>();
 
 /** Paints a template into an element of the page. Nobody else calls lit's render. */
@@ -31,9 +33,29 @@ export function paint(place: string | HTMLElement, content: Paintable): void {
     painted.add(target);
   }
   const focused = document.activeElement;
+  const way = wayTo(focused, target);
   render(content, target);
   // A pressed button may be gone by its own press, and Escape only reaches what holds the focus.
-  if (focused?.isConnected === false) focusSurface(target.closest('.fs-screen, .mo'));
+  const isGone = !focused?.isConnected || focused.closest('[hidden]') !== null;
+  if (way.length && isGone) focusAt(way, target);
+}
+
+/** The places, each among its siblings, that lead from an element down to one within it. */
+function wayTo(inner: Element | null, outer: Element): number[] {
+  const parent = inner?.parentElement;
+  if (!parent || !outer.contains(parent)) return [];
+  return [...wayTo(parent, outer), [...parent.children].indexOf(inner)];
+}
+
+/** Gives the keyboard to the button that stands there now or nearby, else to the whole screen. */
+function focusAt(way: readonly number[], outer: Element): void {
+  let part = way.reduce((within, place) => within.children[place] ?? within, outer);
+  while (part !== outer && !part.matches(BUTTON) && !part.querySelector(BUTTON)) {
+    part = part.parentElement!;
+  }
+  const button = part.closest<HTMLElement>(BUTTON) ?? part.querySelector<HTMLElement>(BUTTON);
+  if (button) button.focus({ preventScroll: true });
+  else focusSurface(outer.closest('.fs-screen, .mo'));
 }
 
 /** Gives a field the keyboard. The browser would scroll to it, too, while its screen still slides in. */

@@ -6,6 +6,7 @@ import { ICO, type IconName } from './icons';
 import { focusField, type Paintable } from './paint';
 import type { ModalId, ScreenId } from './screen-ids';
 import { closeM, closeScreen } from './screens';
+import { typedFields } from './typed-fields';
 
 interface Lifetime {
   /** Runs whenever it has opened. */
@@ -36,12 +37,16 @@ interface ScreenParts extends Lifetime {
 export function screen(parts: ScreenParts): TemplateResult {
   const titleId = parts.titleId ?? `${parts.id}-title`;
   const back = () => closeScreen(parts.id);
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' && !typedFields(`#${parts.id}`).length) back();
+  };
   return html`<section
     id=${parts.id}
     class="fs-screen"
     role="dialog"
     aria-labelledby=${titleId}
     data-z-base=${ifDefined(parts.zBase)}
+    @keydown=${onKey}
     @surface-opened=${alone(parts.id, parts.onOpened)}
     @surface-covered=${alone(parts.id, parts.onCovered)}
     @surface-closed=${alone(parts.id, parts.onClosed)}

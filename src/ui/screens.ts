@@ -1,5 +1,6 @@
 /** Full screens that stack over the tabs, and modal overlays. */
 import { guarded } from '#core/guard';
+import { addBackStep } from './back-steps';
 import { placeMessageBar } from './message-bar';
 import { focusSurface } from './paint';
 import type { ModalId, ScreenId } from './screen-ids';
@@ -39,9 +40,6 @@ export function openScreen(id: ScreenId): void {
   if (!screen) return;
   const covered = frontSurface();
 
-  // `depth` lets a back gesture leave the entries of closed screens behind in one step.
-  const depth = Number(history.state?.depth ?? 0) + 1;
-  history.pushState({ screen: id, depth }, '');
   const navigation = _navEl();
   if (navigation) navigation.hidden = true;
 
@@ -49,6 +47,7 @@ export function openScreen(id: ScreenId): void {
   screen.style.display = 'flex';
   screen.getBoundingClientRect(); // Lays it out off the screen first, so that it slides in.
   screen.classList.add('open');
+  addBackStep();
   screen.scrollTop = 0;
   const body = screen.querySelector<HTMLElement>('.fs-body');
   if (body) body.scrollTop = 0;
@@ -86,6 +85,7 @@ export function openM(id: ModalId): void {
   modal.style.display = '';
   modal.hidden = false;
   modal.classList.add('open');
+  addBackStep();
   markPage();
   focusSurface(modal);
   if (covered && covered !== modal) signal(covered, 'covered');

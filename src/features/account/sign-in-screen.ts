@@ -3,9 +3,8 @@ import { coachHide } from '#features/coach/coach-marks';
 import { loadDemoMode } from '#features/demo/demo-mode';
 import { LAST_EMAIL_KEY } from '#data/session';
 import { readText, writeText } from '#data/storage';
-import { closePhotoOverlay } from '#features/photos/photo-viewer';
 import { IS_WEB_APP } from '#platform/browser-adapter';
-import { answerNo } from '#ui/dialogs';
+import { closeDialogs } from '#ui/dialogs';
 import { LEAF } from '#ui/icons';
 import { legalLink } from '#ui/legal-link';
 import { control, element, html, paint, type TemplateResult } from '#ui/paint';
@@ -36,8 +35,7 @@ export function signInScreens(): TemplateResult {
 
 export function showLogin(): void {
   // Whoever signs in next must not answer what the person before them was asked.
-  while (answerNo());
-  closePhotoOverlay();
+  closeDialogs();
   coachHide();
   paintSignIn();
   authToggleMode('login');
@@ -116,7 +114,7 @@ function modeTexts(mode: AuthMode): ModeTexts {
 function paintSignIn(): void {
   paint(
     'auth-screen',
-    html`<main class="auth-page">
+    html`<div class="auth-page">
       <header>
         <div
           id="auth-logo"
@@ -137,7 +135,7 @@ function paintSignIn(): void {
         <button type="button" class="btn" @click=${loadDemoMode}>Try Demo</button>
       </section>
       <footer>Kestravon v1.0 — Built for Australian tradies</footer>
-    </main>`,
+    </div>`,
   );
 }
 

@@ -69,7 +69,6 @@ function linkBox(busy: boolean): TemplateResult {
       class="btn quiet wide ${busy ? 'busy' : ''}"
       id="xero-disconnect-btn"
       ?hidden=${!connected}
-      ?disabled=${busy}
       @click=${xeroDisconnect}
     >
       ${busy ? 'Disconnecting…' : 'Disconnect Xero'}

@@ -4,6 +4,7 @@
  */
 import { BIZ } from '#data/business';
 import { _isDemoMode } from '#data/mode';
+import { addBackStep } from '#ui/back-steps';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { _screenStack, getTopModal } from '#ui/screens';
 import {
@@ -47,6 +48,7 @@ export function coachLayers(): TemplateResult {
   const stay = (event: Event) => event.preventDefault();
   return html`<div
       id="coach-overlay"
+      class="overlay"
       hidden
       @click=${coachDismiss}
       @keydown=${onKey}
@@ -63,7 +65,14 @@ export function coachLayers(): TemplateResult {
         <button type="button" class="btn gold wide" id="coach-btn" @click=${coachDismiss}></button>
       </div>
     </div>
-    <div id="coach-anchor" hidden @click=${coachDismiss} @keydown=${onKey} @wheel=${stay}>
+    <div
+      id="coach-anchor"
+      class="overlay"
+      hidden
+      @click=${coachDismiss}
+      @keydown=${onKey}
+      @wheel=${stay}
+    >
       <div id="coach-anchor-ring"></div>
       <div
         id="coach-anchor-bubble"
@@ -213,6 +222,7 @@ function open(layer: string, hint: NonNullable<typeof shown>): void {
   shown = hint;
   focusBefore = document.activeElement;
   element(layer).hidden = false;
+  addBackStep();
   element(layer).querySelector('button')?.focus({ preventScroll: true });
 }
 

@@ -1,5 +1,6 @@
 /** What a customer of the demo's business gets to see: the page of a quote and that of photos. */
 import { change } from '#data/records';
+import { addBackStep } from '#ui/back-steps';
 import { toast } from '#ui/message-bar';
 import { html, paint, type TemplateResult } from '#ui/paint';
 import { show } from '#ui/tabs';
@@ -96,13 +97,11 @@ function open(id: string, page: TemplateResult): void {
   paint(dialog, page);
   document.body.append(dialog);
   dialog.showModal();
+  addBackStep();
 }
 
-/** True when one was open: back navigation then closes nothing else. */
-export function closePreviews(): boolean {
-  const preview = document.querySelector<HTMLDialogElement>('.demo-preview');
-  preview?.close();
-  return preview !== null;
+export function closePreviews(): void {
+  document.querySelector<HTMLDialogElement>('.demo-preview')?.close();
 }
 
 /** The customer approves, and the quote changes before the person's eyes. */

@@ -53,7 +53,6 @@ function lineTemplate(line: Draft<LineItem>, index: number): TemplateResult {
       <button
         type="button"
         class="btn small quiet ${busy ? 'busy' : ''}"
-        ?disabled=${busy}
         @click=${() => genLineReword(index)}
       >
         ${busy ? 'Rewording...' : html`${ICO.spark} Reword`}

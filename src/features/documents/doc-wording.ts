@@ -25,7 +25,6 @@ export function resetScopeButton(): void {
 function paintScopeButton(label: string, busy = false): void {
   paint('d-scope-btn', html`${busy ? '' : ICO.star}${label}`);
   element('d-scope-btn').classList.toggle('busy', busy);
-  control('d-scope-btn').disabled = busy;
   // What is typed while the answer is on its way would be lost.
   control('d-scope').readOnly = busy;
 }

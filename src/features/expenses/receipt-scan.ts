@@ -128,12 +128,12 @@ async function scanPhoto(): Promise<void> {
     say('Please try again when online', file);
     return;
   }
-  const button = element<HTMLButtonElement>('scan-read');
-  button.disabled = true;
+  const button = element('scan-read');
+  button.classList.add('busy');
   paint(button, 'Reading...');
   paint('scan-result', waiting('Reading receipt...'));
   const outcome = await read(file);
-  button.disabled = false;
+  button.classList.remove('busy');
   paint(button, 'Read Receipt');
   // Whoever has left, or picked another file, is doing something else by now.
   if (picked !== file) return;

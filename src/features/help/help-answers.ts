@@ -20,7 +20,7 @@ const BROWSED: Record<string, readonly string[]> = {
 const MOST_BROWSED = 24;
 
 export function answerBox(): TemplateResult {
-  return html`<section class="panel" id="help-answer" aria-live="polite" hidden>
+  return html`<section class="panel" id="help-answer" tabindex="-1" aria-live="polite" hidden>
     <span class="badge gold" id="help-source" hidden></span>
     <h2 id="help-answer-title"></h2>
     <p class="as-typed" id="help-answer-text"></p>
@@ -167,6 +167,8 @@ export function helpCategory(key: string): void {
 
 function helpFeedback(sorted: boolean): void {
   _helpMetric(sorted ? 'sorted' : 'stuck');
+  // The buttons go, and the focus with them.
+  element('help-answer').focus({ preventScroll: true });
   element('help-follow').hidden = true;
   const isCrew = helpRole() === 'crew';
   element('help-stuck').hidden = sorted || isCrew;

@@ -102,7 +102,7 @@ function showClient({ id }: MessageForm): void {
 }
 
 function showSending({ id, button }: MessageForm, isSending: boolean): void {
-  element<HTMLButtonElement>(`${id}-send`).disabled = isSending;
+  element(`${id}-send`).classList.toggle('busy', isSending);
   paint(`${id}-send`, isSending ? 'Sending…' : button);
 }
 

@@ -87,7 +87,6 @@ function accountBox(busy: string): TemplateResult {
       class="btn gold wide ${busy && 'busy'}"
       id="stripe-connect-btn"
       ?hidden=${!setUp}
-      ?disabled=${busy}
       @click=${resumeStripeSetup}
     >
       ${busy || setUp}
@@ -124,7 +123,8 @@ export async function updateStripeUI(): Promise<boolean> {
     paintAccount(VIEWS.none);
     return false;
   }
-  paintAccount(VIEWS.asking);
+  // The buttons stay meanwhile: one of them may hold the focus.
+  paintAccount({ ...shown, text: VIEWS.asking.text });
   const view = await viewOf(accountId);
   // It may have been disconnected while the answer was on its way.
   if (BIZ.stripeAccountId !== accountId) return true;

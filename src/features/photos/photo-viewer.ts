@@ -1,4 +1,5 @@
 /** The full-screen photo viewer that every thumbnail opens, on the photos of its gallery. */
+import { addBackStep } from '#ui/back-steps';
 import { cldUrl, originalUrl } from './image-delivery';
 import { ICO } from '#ui/icons';
 import { html, nothing, paint } from '#ui/paint';
@@ -23,7 +24,8 @@ export function viewPhoto(_photoId: string, tapped: HTMLImageElement | { src: st
   overlay = document.createElement('dialog');
   overlay.className = 'photo-viewer';
   overlay.setAttribute('aria-label', 'Photo');
-  overlay.addEventListener('close', closePhotoOverlay);
+  // The event comes late: the next photo may be open by then.
+  overlay.addEventListener('close', ({ target }) => target === overlay && closePhotoOverlay());
   overlay.addEventListener('keydown', onKey);
   overlay.addEventListener('click', (event) => {
     if (event.target === overlay) closePhotoOverlay();
@@ -31,6 +33,7 @@ export function viewPhoto(_photoId: string, tapped: HTMLImageElement | { src: st
   document.body.append(overlay);
   draw();
   overlay.showModal();
+  addBackStep();
 }
 
 /** The images of the gallery that a thumbnail stands in, in their order and each once. */
@@ -109,13 +112,11 @@ function onTouchEnd({ changedTouches }: TouchEvent): void {
   _pv.swiping = false;
 }
 
-/** True when the viewer was open: back navigation then closes nothing else. */
-export function closePhotoOverlay(): boolean {
-  if (!overlay) return false;
+export function closePhotoOverlay(): void {
+  if (!overlay) return;
   const closing = overlay;
   overlay = null;
   closing.close();
   closing.remove();
   Object.assign(_pv, { list: [], idx: 0, swiping: false });
-  return true;
 }

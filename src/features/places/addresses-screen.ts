@@ -182,8 +182,8 @@ function openAddrAdd(): void {
 }
 
 function showLookup(status: string, busy: boolean): void {
-  const button = element<HTMLButtonElement>('aa-save');
-  button.disabled = busy;
+  const button = element('aa-save');
+  button.classList.toggle('busy', busy);
   paint(button, busy ? 'Checking…' : 'Save');
   paint('aa-status', status);
 }

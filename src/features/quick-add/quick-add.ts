@@ -5,6 +5,7 @@ import { newDoc, newVisitQuote } from '#features/documents/doc-editor';
 import { newJob } from '#features/jobs/job-form';
 import { openPhotoScan } from '#features/expenses/receipt-scan';
 import { openNewTrip } from '#features/travel/trip-form';
+import { addBackStep } from '#ui/back-steps';
 import { ICO, type IconName } from '#ui/icons';
 import { element, html, type TemplateResult } from '#ui/paint';
 
@@ -37,11 +38,11 @@ export function quickAddButton(): TemplateResult {
 
 export function quickAddScreens(): TemplateResult {
   const onKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    closeQuickAdd();
-    element('quick-add-btn').focus();
+    if (event.key === 'Escape') closeQuickAdd();
+    // The focus moves only after this.
+    if (event.key === 'Tab') setTimeout(closeUnlessFocused);
   };
-  return html`<div id="quick-add" hidden @keydown=${onKey}>
+  return html`<div id="quick-add" class="overlay" hidden @keydown=${onKey}>
     <div class="menu-layer" @click=${closeQuickAdd}></div>
     <nav class="menu" aria-label="New">
       ${ENTRIES.map(
@@ -64,10 +65,21 @@ export function quickAddScreens(): TemplateResult {
 export function showQuickAdd(): void {
   const menu = element('quick-add');
   menu.hidden = false;
+  addBackStep();
   menu.querySelector('button')?.focus();
   guarded('quick-add hints', coachQuickAdd);
 }
 
-function closeQuickAdd(): void {
-  element('quick-add').hidden = true;
+/** True when it was open. */
+export function closeQuickAdd(): boolean {
+  const menu = element('quick-add');
+  const wasOpen = !menu.hidden;
+  // What an entry opens gives the focus back there.
+  if (menu.contains(document.activeElement)) element('quick-add-btn').focus();
+  menu.hidden = true;
+  return wasOpen;
+}
+
+function closeUnlessFocused(): void {
+  if (!element('quick-add').contains(document.activeElement)) closeQuickAdd();
 }

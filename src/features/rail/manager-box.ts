@@ -70,7 +70,7 @@ function unlinked(): TemplateResult {
       Link with a property manager to get their work orders straight on your schedule, and send job
       updates back automatically.
     </p>
-    <button type="button" class="btn gold wide" ?disabled=${isCreating} @click=${startLink}>
+    <button type="button" class="btn gold wide ${isCreating ? 'busy' : ''}" @click=${startLink}>
       ${isCreating ? 'Creating link…' : 'Link with PM'}
     </button>
   </div>`;
