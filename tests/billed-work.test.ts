@@ -193,6 +193,31 @@ test('a price that rises after its invoice is asked about, on the draft or on a 
   await page.waitForSelector('#ai-preview:has-text("INV-002") .total:has-text("$80.00")');
 });
 
+test('ongoing work stays booked after its first claim, and its rest is asked for', async () => {
+  const email = 'claim@example.com';
+  const ongoing = { ...deck, price: 10_000, ongoing: true, dateTo: todayStr() };
+  const page = await openBusiness(email, [ongoing], []);
+  await page.click('.tl-name:has-text("Anna")');
+  await press(page, '#jd-foot', 'Invoice');
+  await press(page, '#m-autoinv', 'Edit First');
+  await page.fill('#d-line-price-0', '3000');
+  await press(page, '#m-doc', 'Save & preview');
+  await press(page, '#m-docd', 'Email Invoice');
+  await sendAnyway(page, 'INV-001');
+  await press(page, '#m-docd', 'Back');
+  await page.waitForSelector('.tlr:has-text("Confirmed")');
+
+  // With its last day known it isn't ongoing any more.
+  await page.click('.tl-name:has-text("Anna")');
+  await press(page, '#jd-foot', 'Edit');
+  await page.uncheck('#j-ongoing');
+  await press(page, '#m-job', 'Save Job');
+  await press(page, '.tlr', 'Done');
+  await page.waitForSelector('#ai-unclear:has-text("INV-001 bills $3,000.00 of $10,000.00")');
+  await press(page, '#ai-unclear', 'Add the rest');
+  await page.waitForSelector('#ai-preview:has-text("INV-002") .total:has-text("$7000.00")');
+});
+
 test('a quote for extra work leaves its job booked, and is the one that goes out', async () => {
   const email = 'bob@example.com';
   const page = await openBusiness(email, [deck], [step]);

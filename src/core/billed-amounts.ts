@@ -17,6 +17,7 @@ interface Share {
   readonly of: string;
   billed?: number;
   left?: number;
+  isBitByBit?: boolean;
 }
 
 /** Undefined on an invoice from before they noted their work. */
@@ -33,13 +34,17 @@ export function settledAmounts(
   works: readonly Work[],
   invoices: readonly Doc[],
   isOngoing: boolean | undefined,
-): (id: string) => { readonly billed: number; readonly settled: number } {
+): (id: string) => {
+  readonly billed: number;
+  readonly settled: number;
+  readonly isBitByBit: boolean;
+} {
   const owners = new Map(works.flatMap(({ id, lines }) => lines.map((line) => [line.id, id])));
   const shares = new Map<string, Share>();
   for (const invoice of invoices) {
     const written = writtenFor(invoice, owners);
     for (const note of invoice.pieces ?? []) {
-      const { id, of = id, amount = Infinity, answer } = note;
+      const { id, of = id, amount = Infinity, ongoing, answer } = note;
       const share = shares.get(id) ?? { of };
       shares.set(id, share);
       if (answer === 'leave') share.left = Math.max(share.left ?? 0, amount);
@@ -47,7 +52,9 @@ export function settledAmounts(
       if (answer && !written.has(id)) continue;
       const onLines = written.get(id) ?? 0;
       // Ongoing work is billed bit by bit; else a lower line is a better price.
-      const isPart = answer || (isOngoing && amount < Infinity);
+      const isBitByBit = Boolean(isOngoing || ongoing) && amount < Infinity;
+      share.isBitByBit ||= isBitByBit;
+      const isPart = answer || isBitByBit;
       share.billed = (share.billed ?? 0) + (isPart ? onLines : Math.max(amount, onLines));
     }
   }
@@ -59,6 +66,7 @@ export function settledAmounts(
       billed: sum(its.map(({ billed = 0 }) => billed)),
       // A discount comes to less than nothing.
       settled: sum(its.map(({ left, billed = left ?? 0 }) => Math.max(billed, left ?? billed))),
+      isBitByBit: its.some((share) => share.isBitByBit),
     };
   };
 }
@@ -95,15 +103,19 @@ export function restLine(
   amount: number,
   word: string,
 ): LineItem {
+  const ids = new Set(lines.map((line) => line.id));
   const billed = new Map<string | undefined, number>();
   for (const line of invoices.flatMap(linesOf)) {
-    billed.set(line.id, Math.max(billed.get(line.id) ?? 0, lineTotal(line)));
+    // A line that came on top before has only its name there.
+    const key = ids.has(line.id) ? line.id : line.desc;
+    billed.set(key, Math.max(billed.get(key) ?? 0, lineTotal(line)));
   }
-  const dearer = lines.filter((line) => lineTotal(line) > (billed.get(line.id) ?? 0));
+  const billedOf = (line: LineItem) => billed.get(line.id) ?? billed.get(line.desc);
+  const dearer = lines.filter((line) => lineTotal(line) > (billedOf(line) ?? 0));
   // Somebody may have billed it in words of their own.
-  const isReworded = !lines.some((line) => billed.has(line.id));
+  const isReworded = lines.every((line) => billedOf(line) === undefined);
   const names = (dearer.length ? dearer : lines).map((line) =>
-    isReworded || billed.has(line.id) ? `${line.desc} (${word})` : line.desc,
+    isReworded || billedOf(line) !== undefined ? `${line.desc} (${word})` : line.desc,
   );
   return { id, desc: names.join(', '), qty: '1', price: toCents(amount), unit: 'item' };
 }

@@ -7,6 +7,7 @@ import {
   jobAccount,
   type JobRecords,
   jobWorth,
+  lateQuote,
   noteOf,
   nextToBill,
 } from './job-account';
@@ -237,6 +238,17 @@ test.each<{ what: string; price?: number; job?: Partial<Job>; docs: Doc[]; rest?
     rest: 'Deck (balance) 1000?',
   },
   {
+    what: 'billed in part, and not ongoing any more',
+    docs: [
+      {
+        ...first,
+        items: [{ ...claim, price: 450 }],
+        pieces: [{ id: 'j', amount: 1300, ongoing: true }],
+      },
+    ],
+    rest: 'Deck (balance) 1000?',
+  },
+  {
     what: 'ongoing, and billed in part with words of oneâ€™s own',
     job: { ongoing: true },
     docs: [{ ...first, items: [{ id: 'x', desc: 'First claim', qty: 1, price: 450 }] }],
@@ -263,6 +275,10 @@ test('a line that joins an invoiced quote is billed by its name, with the quoteâ
     lines: [{ desc: 'Skip hire', price: 40 }],
     quote: { gst: '10', bundle: false },
   });
+  const second = { ...paid, items: [{ ...line, id: 'q+80', qty: 1 }] };
+  const next = { ...longer, items: [...longer.items, { ...line, id: 'm', desc: 'Tap', qty: 1 }] };
+  const on = { ...second, pieces: [{ id: 'q+80', of: 'q', amount: 40 }] };
+  expect(worth({ docs: [next, invoice, on] })[1]).toMatchObject({ lines: [{ desc: 'Tap' }] });
   // Later visits cost what they were billed at.
   const visit = { ...invoice, pieces: [{ id: 'j' }] };
   expect(worth({ docs: [visit], seriesQuote: longer })).toHaveLength(1);
@@ -292,6 +308,16 @@ test('a quote that nobody has said yes to is named, and keeps no job open', () =
   });
 });
 
+test('a yes that comes after the job was last done may be for new work', () => {
+  const done = (day: number) => ({ t: Date.UTC(2026, 1, day), by: '', a: 'set-status', f: 'done' });
+  const late = { ...quote, approvedAt: '2026-02-05T00:00:00Z' };
+  const lateOf = (...days: number[]) => {
+    const ended = { ...job, doneAt: '2026-02-03T00:00:00Z', _log: days.map(done) };
+    return lateQuote(ended, jobAccount(ended, { docs: [late] }));
+  };
+  expect([lateOf(), lateOf(3), lateOf(3, 8)]).toEqual([late, late, undefined]);
+});
+
 test('ongoing work goes on after a progress payment', () => {
   const ongoing = { ...job, ongoing: true };
   const becomes = (amountPaid: number) => {
@@ -313,7 +339,7 @@ test('work that two people have billed apart is told, whichever invoice is asked
 
 test('the first invoice of a job that was billed elsewhere leaves nothing of that open', () => {
   const closed = { ...job, status: 'invoiced' } as const;
-  const pieces = noteOf(jobAccount(closed, { docs: [] }), [{ id: 'q' }]);
+  const pieces = noteOf(closed, jobAccount(closed, { docs: [] }), [{ id: 'q' }]);
   const docs = [quote, { ...sent, pieces }];
   expect(isOpen(jobAccount({ ...closed, status: 'confirmed' }, { docs }))).toBe(false);
 });

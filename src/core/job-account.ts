@@ -5,7 +5,7 @@
  */
 import { agreedQuotes, bookedFrom, isMadeFrom, isRepriced } from './agreed-quotes';
 import { billsQuote, notes, restLine, settledAmounts } from './billed-amounts';
-import { isBilled, isFinished, isOpenedAgain } from './job-statuses';
+import { isBilled, isFinished, isOpenedAgain, pastStatuses } from './job-statuses';
 import { docSubtotal, docTotal, hasGst, HALF_CENT, isSettled } from './money';
 import { toCents, toNumber } from './numbers';
 import { withEntryIds } from './record-versions';
@@ -125,7 +125,7 @@ function withRests(job: Job, pieces: readonly Piece[], invoices: readonly Doc[])
     // A later visit is worth its series' quote, whatever becomes of that.
     if (quote && quote.id !== id) return piece;
     const whole = { ...piece, amount: toCents(docSubtotal({ items: lines })) };
-    const { billed, settled } = settledOf(id);
+    const { billed, settled, isBitByBit } = settledOf(id);
     const amount = toCents(whole.amount - settled);
     const isOld = piece.invoices.some((invoice) => !invoice.pieces);
     // Its first invoice may have been deleted while another one bills what came on top.
@@ -143,7 +143,7 @@ function withRests(job: Job, pieces: readonly Piece[], invoices: readonly Doc[])
         (note) => note.id === restId && note.answer === 'charge' && note.amount === amount,
       ),
     );
-    const isPart = job.ongoing || state !== 'billed';
+    const isPart = isBitByBit || state !== 'billed';
     const items = [restLine(restId, lines, its, amount, isPart ? 'balance' : 'extra')];
     const rest: Piece = {
       id: restId,
@@ -213,8 +213,11 @@ export function unsentInvoice({ invoices }: JobAccount): Doc | undefined {
 }
 
 /** The quote that the customer has said yes to when the job was over already: that may be new work. */
-export function lateQuote({ doneAt = '' }: Job, { pieces }: JobAccount): Doc | undefined {
-  const isLate = ({ approvedAt = '' }: Doc) => Date.parse(approvedAt) > Date.parse(doneAt);
+export function lateQuote(job: Job, { pieces }: JobAccount): Doc | undefined {
+  // What was agreed while it was open again has been done by now.
+  const ended = pastStatuses(job).findLast(({ status }) => status === 'done');
+  const doneAt = ended?.t ?? Date.parse(job.doneAt ?? '');
+  const isLate = ({ approvedAt = '' }: Doc) => Date.parse(approvedAt) > doneAt;
   return pieces.find(
     ({ id, state, quote }) => state === 'open' && quote?.id === id && isLate(quote),
   )?.quote;
@@ -255,6 +258,7 @@ function isPartPaid(invoice: Doc): boolean {
 
 /** What an invoice notes that bills these pieces. */
 export function noteOf(
+  { ongoing }: Job,
   { pieces, invoices }: JobAccount,
   billed: readonly BilledPiece[],
 ): BilledPiece[] {
@@ -262,7 +266,12 @@ export function noteOf(
   const elsewhere = invoices.length ? [] : pieces.filter(({ state }) => state === 'billed');
   const ids = new Set(billed.map(({ id }) => id));
   return [
-    ...billed.map(({ id, of, amount }) => ({ id, ...(of && { of }), amount })),
+    ...billed.map(({ id, of, amount }) => ({
+      id,
+      ...(of && { of }),
+      amount,
+      ...(ongoing && { ongoing }),
+    })),
     ...elsewhere.filter(({ id }) => !ids.has(id)).map(({ id }) => ({ id })),
   ];
 }

@@ -107,6 +107,8 @@ export interface BilledPiece {
   readonly id: string;
   /** What it was worth then, before GST. Without it the piece is billed whole, whatever it comes to later. */
   readonly amount?: number | undefined;
+  /** The job was ongoing then, which is billed bit by bit: the lines alone count, whatever becomes of it. */
+  readonly ongoing?: boolean | undefined;
   /** It's only what this piece has become dearer by since it was billed. */
   readonly of?: string;
   /** The invoice doesn't bill it: somebody has said that another one does, or none. */

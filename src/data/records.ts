@@ -183,7 +183,7 @@ export function noteRestore(): void {
 /**
  * Saves a record that has the same id on every device. Somebody else may be making it as well: what
  * they set on it stays, unless it's set here too. What both of them start from is given as `base`, and
- * beats nothing.
+ * beats nothing. Where they may start from different things, `ages` says by path which is the newer one.
  *
  * A day's reading: one notes `{ start: 100 }`, the other `{ end: 160 }`; it becomes
  * `{ start: 100, end: 160 }`. An invoice that both build with the notes "": one writes "Thanks" on it,
@@ -193,6 +193,7 @@ export function putShared<Name extends ListName>(
   name: Name,
   record: RecordOf<Name>,
   base: Partial<RecordOf<Name>> = {},
+  ages: Readonly<Record<string, number>> = {},
 ): void {
   const { id } = record;
   if (find(name, id) || waitingDelete(dataOwner() ?? ownerTag(), typeOf(name), id)) {
@@ -202,7 +203,9 @@ export function putShared<Name extends ListName>(
   const person = sbUser();
   const signed: StoredRecord = person ? { ...record, _by: person } : record;
   // Without an id it differs from the record in any case.
-  const was = { ...base, id: undefined, _u: 1 } as unknown as StoredRecord;
+  const _when = { '*': 1, ...ages };
+  const _u = Math.max(...Object.values(_when));
+  const was = { ...base, id: undefined, _u, _when } as unknown as StoredRecord;
   store(name, [changedVersion(was, signed, laterThan(name, id)) ?? signed]);
 }
 

@@ -137,8 +137,8 @@ function reopenJob(event: CrewReport): boolean {
   amend('jobs', job.id, { railFinished: { ...saidOn(event, job), isOpen: true } }, time);
   if (was && isTheirs) {
     const a = { a: 'set-status', f: was.status ?? 'confirmed' };
-    const byHand = job.ongoing && { openedByPayment: false };
-    amend('jobs', job.id, { ...was, ...byHand, _log: logged(event, _log, a) }, time);
+    const opened = { ...was, openedByPayment: false, _log: logged(event, _log, a) };
+    amend('jobs', job.id, opened, time);
   }
   const what = job.type || 'a job';
   if (isToDo(find('jobs', job.id) ?? job, todayStr())) toast(`${name} opened ${what} again`);

@@ -145,3 +145,12 @@ test.each([
   expect(vi.mocked(flashField).mock.calls.flat()).toEqual(missing ? [missing] : []);
   expect(emailWithPDF).not.toHaveBeenCalled();
 });
+
+test.each([
+  { ongoing: false, next: 'invoiced' },
+  { ongoing: true, next: 'done' },
+])('a job that is ongoing: $ongoing is $next once its invoice is edited', ({ ongoing, next }) => {
+  offerFor({ ongoing, dateTo: '2026-02-03', custEmail: '' });
+  autoInvPrimary();
+  expect(lists.jobs[0]!.status).toBe(next);
+});

@@ -172,6 +172,7 @@ export function autoInvSend(): void {
   checkPhotosWarning(invoice, () => {
     const stored = takeOffer(invoice);
     if (!stored) return;
+    guarded('invoiced job', () => endBilledJob(stored.jobId));
     toast(`Invoice ${stored.number} created`);
     setTimeout(() => void emailWithPDF(stored.id, true), NEXT_STEP_DELAY_MS);
   });
@@ -180,6 +181,10 @@ export function autoInvSend(): void {
 function autoInvEdit(): void {
   const stored = _autoInvDoc && takeOffer(_autoInvDoc);
   if (!stored) return;
+  // Ongoing work may be billed in part: the editor says how much of it, and its save whether that's the end.
+  if (!find('jobs', stored.jobId)?.ongoing) {
+    guarded('invoiced job', () => endBilledJob(stored.jobId));
+  }
   leadOn(NEXT_STEP_DELAY_MS, () => {
     editDoc(stored.id);
     // The editor itself points at a line without a price, which comes first.
@@ -201,6 +206,5 @@ function takeOffer(invoice: Doc): Doc | null {
     viewDoc(taken.invoice.id);
     return null;
   }
-  guarded('invoiced job', () => endBilledJob(invoice.jobId));
   return taken.invoice;
 }

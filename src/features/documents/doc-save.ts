@@ -167,6 +167,7 @@ function workOf({ jobId }: Doc, quote: Doc | null): BilledPiece[] {
   if (!job) return [];
   const account = accountOf(job);
   return noteOf(
+    job,
     account,
     account.pieces.filter(({ invoices }) => !invoices.length),
   );

@@ -50,7 +50,7 @@ function invoiceFor(job: Job, pieces: readonly Piece[], batchPosition = 0): Doc 
     amountPaid: 0,
     payments: [],
     jobId: job.id,
-    pieces: noteOf(accountOf(job), pieces),
+    pieces: noteOf(job, accountOf(job), pieces),
     depositRequired: false,
     depositAmount: 0,
     photos: structuredClone(job.photos ?? []),

@@ -170,6 +170,7 @@ const DOINGS: Record<string, (random: Random, device: number) => void | Promise<
     else if (toNumber(job().price) > 0) change('jobs', 'j', { price: toNumber(job().price) + by });
     else change('jobs', 'j', { lineItems: dearer(job().lineItems) });
   },
+  endOngoing: () => void change('jobs', 'j', { ongoing: false }),
   addLine: () => void change('jobs', 'j', { lineItems: [...(job().lineItems ?? []), line()] }),
   billExpense: () => {
     const { id = '', desc, price } = line();
@@ -222,8 +223,10 @@ const DOINGS: Record<string, (random: Random, device: number) => void | Promise<
     if (invoice.status === 'draft' && shared && shared.status !== 'draft') return;
     const isStruck = random() < 0.5;
     if (isStruck) struck.add(first.desc);
-    // A lower price by hand is the customer's; of ongoing work it's a part.
-    if (!job().ongoing) corrected.add(first.desc.replace(/ \(.*/, ''));
+    // A lower price by hand is the customer's; of work that is ongoing for everybody it's a part.
+    const isPart = devices.every((held) => (held.get('j')!.record as Job).ongoing);
+    const names = first.desc.split(', ').map((name) => name.replace(/ \(.*/, ''));
+    if (!isPart) names.forEach((name) => corrected.add(name));
     sent.delete(invoice.id);
     change('docs', invoice.id, { items: isStruck ? others : [{ ...first, price: 7 }, ...others] });
   },

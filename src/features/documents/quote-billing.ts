@@ -25,5 +25,5 @@ export function invoiceOfQuote(quote: Doc | undefined): Doc | undefined {
 export function piecesOfQuote(quote: Doc): BilledPiece[] {
   const job = find('jobs', quote.jobId);
   const piece = { id: quote.id, amount: toCents(docSubtotal(quote)) };
-  return job ? noteOf(accountOf(job), [piece]) : [piece];
+  return job ? noteOf(job, accountOf(job), [piece]) : [piece];
 }

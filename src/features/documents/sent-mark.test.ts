@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Doc } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { autoMarkSent, noteTry } from './sent-mark';
 
@@ -26,4 +27,17 @@ test.each([
   autoMarkSent('d_1');
   expect(lists.docs[0]!.status).toBe(then);
   expect(lists.docs[0]!.sendTried).toBeFalsy();
+});
+
+test('a quote for extra work ends no job whose invoice is only a draft', () => {
+  const invoice: Doc = { id: 'd_1', number: 'INV-001', type: 'invoice', status: 'draft' };
+  const quote: Doc = { ...invoice, id: 'd_2', number: 'QT-001', type: 'quote' };
+  hold('docs', [
+    { ...invoice, jobId: 'j_1' },
+    { ...quote, jobId: 'j_1' },
+  ]);
+  hold('jobs', [{ id: 'j_1', status: 'confirmed' }]);
+  autoMarkSent('d_2');
+  expect(lists.docs[1]?.status).toBe('sent');
+  expect(lists.jobs[0]?.status).toBe('confirmed');
 });

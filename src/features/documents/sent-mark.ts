@@ -21,5 +21,5 @@ export function autoMarkSent(docId: string): void {
   const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
   const sent = logEventOn({ ...doc, ...stamps, sendTried: false }, 'sent');
   putWhole('docs', sent);
-  guarded('job of a sent invoice', () => endBilledJob(sent.jobId));
+  if (sent.type === 'invoice') guarded('job of a sent invoice', () => endBilledJob(sent.jobId));
 }

@@ -7,6 +7,7 @@ import {
   isOpen,
   type JobAccount,
   nextToBill,
+  noteOf,
   type Piece,
   type Since,
 } from '#core/job-account';
@@ -159,19 +160,21 @@ export function leaveOut(jobId: string, id: string): void {
  */
 function settleRest(jobId: string, id: string, answer: 'charge' | 'leave'): boolean {
   const job = find('jobs', jobId);
-  const piece = job && accountOf(job).pieces.find((one) => one.id === id);
+  if (!job) return false;
+  const account = accountOf(job);
+  const piece = account.pieces.find((one) => one.id === id);
   if (!piece?.since) return false;
   const { of, amount, lines, since } = piece;
   const draft = since.invoices.findLast(({ status }) => status === 'draft');
   const invoice = draft ?? since.invoices.at(-1)!;
   const others = (invoice.pieces ?? []).filter((note) => note.id !== id);
   const isAdded = draft && answer === 'charge';
-  const note = { id, of: of!, amount, ...(!isAdded && { answer }) };
+  const notes = isAdded ? noteOf(job, account, [piece]) : [{ id, of: of!, amount, answer }];
   const items = [...(invoice.items ?? []), ...(isAdded ? lines : [])];
   // Whoever reads one price for all of it has to read what makes it dearer.
   const isNamed = isAdded && invoice.bundle && invoice.scope?.trim();
   const scope = isNamed ? [invoice.scope, ...lines.map(scopeLine)].join('\n\n') : invoice.scope;
-  const answered = { ...invoice, items, scope, pieces: [...others, note] };
+  const answered = { ...invoice, items, scope, pieces: [...others, ...notes] };
   // Gone out elsewhere by now, it stands as it was sent, and the question comes again; deleted, it stays so.
   amend('docs', invoice.id, logLines(invoice.items, items, answered));
   endBilledJob(jobId);

@@ -117,3 +117,8 @@ test.each<[string, Partial<Job>, string | null]>([
   const job: Job = { id: 'j_1', status: 'confirmed', ongoing: true, date: '2026-02-02', ...fields };
   expect({ ...job, ...stampsOf(job, { ...job, status: 'done' }) }.dateTo).toBe(dateTo);
 });
+
+test('whoever opens a job again has opened it, also where a part payment did so before', () => {
+  const job: Job = { id: 'j_1', status: 'confirmed', ongoing: false, openedByPayment: true };
+  expect(stampsOf(job, { ...job, status: 'invoiced' })).toEqual({ openedByPayment: false });
+});

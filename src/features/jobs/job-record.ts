@@ -100,8 +100,8 @@ export function stampsOf(job: Job, before?: Job | null): Partial<Job> {
       ...(before?.status !== 'done' && !job.doneAt && { doneAt: new Date().toISOString() }),
     };
   }
-  if (!job.ongoing || isClosed(job) || !before || !isFinished(before)) return {};
+  if (isClosed(job) || !before || !isFinished(before)) return {};
   // It goes on after all, and would fall off the Schedule with the day on which it was done.
-  const hasEnded = !job.multiDay && job.dateTo && job.dateTo <= lastDay;
+  const hasEnded = job.ongoing && !job.multiDay && job.dateTo && job.dateTo <= lastDay;
   return { openedByPayment: false, ...(hasEnded && { dateTo: null }) };
 }

@@ -106,6 +106,14 @@ test('a finished job asks for its invoice for a week, and again when more of it 
     ['a late approval', () => change('docs', 'd1', { status: 'approved' })],
     ['work that goes on', () => change('jobs', 'j1', { status: 'confirmed' })],
     ['work that is over again', () => change('jobs', 'j1', { status: 'done' })],
+    [
+      'a price that has risen since its invoice',
+      () => {
+        const pieces = ['j1', 'l1', 'd1'].map((id) => ({ id, amount: 1300 }));
+        put('docs', quote({ id: 'd2', type: 'invoice', status: 'sent', jobId: 'j1', pieces }));
+        change('jobs', 'j1', { price: 1450 });
+      },
+    ],
   ];
   let date = 9;
   for (const [what, happens] of late) {

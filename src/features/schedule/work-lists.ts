@@ -122,9 +122,9 @@ function openSince(job: Job, { pieces }: JobAccount): number {
     Date.parse(job.doneAt ?? '') || 0,
     newsAt(job, 'status'),
     newsAt(job, 'invoiceDeleted'),
-    ...pieces.filter(isDue).map(({ id, quote }) => {
-      if (id === job.id) return newsAt(job, 'price');
-      if (!quote) return newsAt(job, `lineItems/${id}`);
+    ...pieces.filter(isDue).map(({ id, of = id, quote }) => {
+      if (of === job.id) return newsAt(job, 'price');
+      if (!quote) return newsAt(job, `lineItems/${of}`);
       return Math.max(newsAt(quote, 'items'), newsAt(quote, 'status'));
     }),
   );
