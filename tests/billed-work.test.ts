@@ -215,7 +215,7 @@ test('ongoing work stays booked after its first claim, and its rest is asked for
   await press(page, '.tlr', 'Done');
   await page.waitForSelector('#ai-unclear:has-text("INV-001 bills $3,000.00 of $10,000.00")');
   await press(page, '#ai-unclear', 'Add the rest');
-  await page.waitForSelector('#ai-preview:has-text("INV-002") .total:has-text("$7000.00")');
+  await page.waitForSelector('#ai-preview:has-text("INV-002") .total:has-text("$7,000.00")');
 });
 
 test('a quote for extra work leaves its job booked, and is the one that goes out', async () => {
