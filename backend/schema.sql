@@ -633,17 +633,42 @@ $$;
 
 reset check_function_bodies;
 
+create or replace function private.payment_times(payload jsonb) returns jsonb
+language sql immutable
+as $$
+  select coalesce(jsonb_object_agg(key, value), '{}')
+  from jsonb_each(private.times_of(payload)) where starts_with(key, 'payments/')
+$$;
+
+-- What has been paid on an invoice that its delete doesn't know of. Older devices don't list what they know.
+create or replace function private.unheard_money(invoice jsonb, deleted jsonb) returns numeric
+language sql immutable
+as $$
+  select case when deleted ? 'payments' then coalesce(sum(private.amount(entry -> 'amount')), 0) else 0 end
+  from private.times_of(invoice) as ours
+    cross join private.times_of(deleted) as known
+    cross join private.keyed(invoice, 'payments')
+    cross join lateral (select 'payments/' || key as path) as named
+  where not known ? path and private.time_of(ours, path) >= private.removed_at(known, 'payments', path, entry)
+$$;
+
 -- Whoever deletes a draft that had gone out by then hasn't heard of it: the customer has that invoice and
--- its link, so it counts as changed after the delete.
+-- its link, so it counts as changed after the delete. So does one on which somebody else had recorded money.
 create or replace function private.outlasting(payload jsonb, other jsonb) returns jsonb
 language sql immutable
 as $$
   select case
-    when other -> 'unsent' = 'true' and payload ->> 'type' = 'invoice' and payload ->> 'sentAt' <> ''
+    when other -> 'deleted' = 'true' and payload ->> 'type' = 'invoice'
       and private.changed_at(payload) <= private.changed_at(other)
-    then payload - '_when' || jsonb_build_object('_u', private.changed_at(other) + 1)
+      and (other -> 'unsent' = 'true' and payload ->> 'sentAt' <> '' or private.unheard_money(payload, other) > 0)
+    then payload || jsonb_build_object(
+      '_u', time,
+      -- What is on its way may take a payment back.
+      '_when', private.payment_times(payload) || jsonb_build_object('*', time)
+    )
     else payload
   end
+  from (select private.changed_at(other) + 1 as time) as later
 $$;
 
 -- Decides between the stored version of a record and the incoming one, in the same statement as the
@@ -675,10 +700,7 @@ begin
   new.payload := private.joined(
     jsonb_build_object('payments', earlier -> 'payments', '_unpaid', private.unpaid_at(earlier)),
     new.payload,
-    (
-      select coalesce(jsonb_object_agg(key, value), '{}')
-      from jsonb_each(private.times_of(earlier)) where starts_with(key, 'payments/')
-    ),
+    private.payment_times(earlier),
     -- What was changed before the delete is gone with it, also where another device still has it.
     private.times_of(new.payload) || jsonb_build_object(
       '*', greatest(private.time_of(private.times_of(new.payload), '*'), private.changed_at(earlier))

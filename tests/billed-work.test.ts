@@ -52,6 +52,9 @@ const step: Doc = {
 async function openBusiness(email: string, jobs: Job[], docs: Doc[]): Promise<Page> {
   const { page } = await app.openDevice();
   await signUp(page, email);
+  // Nobody else bills the GST of a quote.
+  const gstRegistered = docs.length > 0;
+  await storeRecords(app, email, 'settings', [{ id: 'tax', gstRegistered }]);
   await storeRecords(app, email, 'jobs', jobs);
   await storeRecords(app, email, 'docs', docs);
   await fetchNews(page);
@@ -108,7 +111,7 @@ test('a job’s price, extra quote and late expense are each billed, whatever is
   await expectMessage(page, 'added to the Anna job, and needs an invoice of its own');
   await page.click('[data-s="week"]');
   await press(page, NEEDS_INVOICE, 'Invoice');
-  await page.waitForSelector('#ai-preview:has-text("Timber") .total:has-text("$45.00")');
+  await page.waitForSelector('#ai-preview:has-text("Timber") .total:has-text("$49.50")');
   await press(page, '#m-autoinv', 'Send Invoice ➤');
   expect((await sendAnyway(page, 'INV-002')).html).not.toContain('Deck');
 

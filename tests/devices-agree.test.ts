@@ -164,7 +164,8 @@ class Work {
   delete(): void {
     this.page.remove(this.name, this.id);
     const queued = this.page._outbox(this.page.dataOwner()!);
-    stands.deleted(this.id, queued.find(({ recordId }) => recordId === this.id)!.ts);
+    const { ts, payload } = queued.find(({ recordId }) => recordId === this.id)!;
+    stands.deleted(this.id, ts, Object.keys((payload as StoredRecord)._when ?? {}));
     openedAgain.add(this.id);
   }
 

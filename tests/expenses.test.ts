@@ -81,6 +81,14 @@ test('what was bought for a job is charged to its customer once, and stays an ex
   await openTab(page, tomorrow);
   await page.waitForSelector('.expense:has-text("Sleepers")');
   expect(await page.innerText('#exp-figures')).toMatch(/^Expenses\s+\$0\s/);
+
+  // The save has put its line back, and nobody has been sent that.
+  const charged = async () => (await stored<Job>(app, 'jobs', email))[0]?.lineItems?.length;
+  await expect.poll(charged).toBe(1);
+  await page.click('.expense');
+  await page.uncheck('#e-bill');
+  await press(page, '#m-exp', 'Save Expense');
+  await expect.poll(charged).toBe(0);
 });
 
 test('a recurring expense has one entry a period, moved or deleted', async () => {

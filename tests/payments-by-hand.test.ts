@@ -1,6 +1,13 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { expectMessage, press, type RunningApp, signUp, startApp } from './running-app';
+import {
+  expectMessage,
+  press,
+  type RunningApp,
+  saveElsewhere,
+  signUp,
+  startApp,
+} from './running-app';
 
 let app: RunningApp;
 
@@ -21,6 +28,9 @@ async function pay(page: Page, amount: string | null, message: string): Promise<
 test('a quote goes out, becomes an invoice and is paid in two parts', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'ann@example.com');
+  await saveElsewhere(app, page, 'ann@example.com', 'settings', [
+    { id: 'tax', gstRegistered: true },
+  ]);
   await page.click('[data-s="docs"]');
   await press(page, '#s-docs', '+ New');
   await press(page, '#m-doc', 'Save & preview');

@@ -55,7 +55,10 @@ async function sendAnyway(page: Page, place: string, button: string): Promise<vo
 async function receiveOrder(email: string): Promise<{ page: Page; manager: Page }> {
   const { page } = await app.openDevice();
   await signUp(page, email);
-  await storeRecords(app, email, 'settings', [{ id: 'biz', name: 'Reed & Sons' }]);
+  await storeRecords(app, email, 'settings', [
+    { id: 'biz', name: 'Reed & Sons' },
+    { id: 'tax', gstRegistered: true },
+  ]);
   await fetchNews(page);
   const manager = await linkManager(page);
   await manager.fill('[name="job_summary"]', 'Leaking tap');

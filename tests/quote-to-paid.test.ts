@@ -12,6 +12,7 @@ import {
   newestMail,
   press,
   type RunningApp,
+  saveElsewhere,
   signUp,
   startApp,
   stored,
@@ -69,6 +70,7 @@ function quarter(offset: 0 | -1): [string, string] {
 test('from a first quote to the money in the books', async () => {
   const { page } = await app.openDevice();
   await signUp(page, EMAIL);
+  await saveElsewhere(app, page, EMAIL, 'settings', [{ id: 'tax', gstRegistered: true }]);
   await takeCards();
 
   await page.click('[data-s="docs"]');

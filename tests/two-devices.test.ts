@@ -310,6 +310,47 @@ test('a business of thousands comes down whole, page by page', async () => {
   await ute.page.waitForSelector('text=2500 to choose from');
 });
 
+test('an invoice comes back when somebody was paid for it before they heard that it was deleted', async () => {
+  const email = 'ida@example.com';
+  const devices = await twoDevices(email);
+  const [{ page: office }, { page: ute, context }] = devices;
+  await storeRecords<Job>(app, email, 'jobs', [
+    { id: 'deck', date: todayStr(), status: 'invoiced', price: 90, customerName: 'Flo' },
+  ]);
+  const items = [{ id: 'deck', desc: 'Deck', qty: 1, price: 90 }];
+  const cash = { id: 'p', amount: 30, date: new Date().toISOString(), method: 'cash' };
+  const paid = { payments: [cash], amountPaid: 30 };
+  const ofJob = { jobId: 'deck', customerName: 'Flo', pieces: [{ id: 'deck' }] };
+  await storeRecords<Doc>(app, email, 'docs', [
+    { id: 'bill', number: 'INV-001', type: 'invoice', status: 'sent', items, ...ofJob, ...paid },
+  ]);
+  for (const { page } of devices) {
+    await fetchNews(page);
+    await openTab(page, 'docs');
+    await page.click('#s-docs .card:has-text("INV-001")');
+  }
+  await context.setOffline(true);
+  await press(ute, '#m-docd', 'Mark Paid');
+
+  await press(office, '#m-docd', 'Edit');
+  await office.selectOption('#d-type', 'quote');
+  await press(office, '#m-doc', 'Save & preview');
+  await office.waitForSelector('dialog:has-text("$30.00 has been paid on it and won’t count")');
+  await press(office, 'dialog', 'Cancel');
+  await press(office, '#m-doc', 'Delete');
+  await office.waitForSelector('dialog:has-text("$30.00 has been paid on it and won’t count")');
+  await press(office, 'dialog', 'Delete');
+  const docs = () => stored<Doc>(app, 'docs', email);
+  await expect.poll(docs).toEqual([]);
+
+  await context.setOffline(false);
+  await expect.poll(docs).toMatchObject([{ type: 'invoice', status: 'paid', amountPaid: 90 }]);
+  await fetchNews(office);
+  await press(office, '#s-docs', '✓ Finalised');
+  await office.waitForSelector('#s-docs .card:has-text("INV-001")');
+  await expect.poll(async () => (await stored<Job>(app, 'jobs', email))[0]?.status).toBe('paid');
+});
+
 test('a job that one opens again stays booked, whatever the other one sends or is paid meanwhile', async () => {
   const email = 'hal@example.com';
   const devices = await twoDevices(email);

@@ -6,6 +6,12 @@ interface Change {
   values: unknown[];
 }
 
+interface Delete {
+  time: number;
+  /** The payments that the device had heard of, as paths. */
+  known: readonly string[];
+}
+
 type Fields = Readonly<Record<string, unknown>>;
 
 /**
@@ -15,7 +21,7 @@ type Fields = Readonly<Record<string, unknown>>;
  */
 export class WhatStands {
   private readonly records = new Map<string, Map<string, Change>>();
-  private readonly deletes = new Map<string, number>();
+  private readonly deletes = new Map<string, Delete[]>();
   private readonly restores = new Map<string, number>();
 
   changed({ id, _u = 0, _when = {} }: StoredRecord, path: string, value: unknown): void {
@@ -27,8 +33,32 @@ export class WhatStands {
     else if (time > (last?.time ?? 0)) changes.set(path, { time, values: [value] });
   }
 
-  deleted(id: string, time: number): void {
-    this.deletes.set(id, Math.max(time, this.deletes.get(id) ?? 0));
+  deleted(id: string, time: number, known: readonly string[]): void {
+    const deletes = [...(this.deletes.get(id) ?? []), { time, known }];
+    this.deletes.set(
+      id,
+      deletes.sort((one, other) => one.time - other.time),
+    );
+  }
+
+  private deletedAt(id: string): number {
+    return this.deletes.get(id)?.at(-1)?.time ?? 0;
+  }
+
+  /**
+   * Whether money on a deleted record brings it back; undefined where that depends on what came first: only
+   * some of the deletes knew of it, or it was taken back.
+   */
+  private comesBack(id: string, restoredAt: number): boolean | undefined {
+    const deletes = this.deletes.get(id) ?? [];
+    const paid = [...this.records.get(id)!].filter(
+      ([path, { time }]) => /^payments\/[^/]+$/.test(path) && time >= restoredAt,
+    );
+    const isUnheard = (by: readonly Delete[]) =>
+      paid.some(([path]) => by.every(({ known }) => !known.includes(path)));
+    if (!deletes.length || !isUnheard(deletes.slice(-1))) return false;
+    const isTakenBack = paid.some(([, { values }]) => values.includes(false));
+    return (isUnheard(deletes) && !isTakenBack) || undefined;
   }
 
   /** Takes the place of whatever was changed before. */
@@ -43,17 +73,15 @@ export class WhatStands {
       const record = found.get(id);
       const restoredAt = this.restores.get(id) ?? 0;
       const last = Math.max(restoredAt, ...[...changes.values()].map(({ time }) => time));
-      const isThere = last > (this.deletes.get(id) ?? 0);
-      if (isThere !== !!record) return `${id} is ${record ? 'back' : 'gone'}`;
+      const isThere = last > this.deletedAt(id) || this.comesBack(id, restoredAt);
+      if (isThere !== undefined && isThere !== !!record)
+        return `${id} is ${record ? 'back' : 'gone'}`;
       return record ? this.faultsOf(record, changes) : [];
     });
   }
 
   private faultsOf(record: StoredRecord, changes: ReadonlyMap<string, Change>): string[] {
-    const replacedAt = Math.max(
-      this.restores.get(record.id) ?? 0,
-      this.deletes.get(record.id) ?? 0,
-    );
+    const replacedAt = Math.max(this.restores.get(record.id) ?? 0, this.deletedAt(record.id));
     const faults: string[] = [];
     for (const [path, { time, values }] of changes) {
       if (time <= replacedAt) continue;

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { changedVersion, deletedVersion } from '#core/record-versions';
 import { approveQuote } from '../documents/customer-links';
 import { type RunningBackend, startBackend } from '../server';
 import { addMember, refresh, send, type Session, signUp } from '../client-for-tests';
@@ -247,6 +248,42 @@ test('an invoice that has gone out stands against the delete of a draft, whichev
     expect(await stored(owner, id), id).toMatchObject(stands);
   }
 });
+
+test('an invoice comes back when its delete doesn’t know of money that was recorded on it', async () => {
+  const cash = { id: 'p1', amount: 100, date: '2026-08-02', method: 'cash' };
+  const more = { id: 'p2', amount: 50, date: '2026-08-03', method: 'cash' };
+  const items = [{ id: 'l1', qty: 1, price: 150 }];
+  const invoice = { type: 'invoice', status: 'sent', items };
+  const sent = changed(invoice, {}, 10);
+  const paid = changed(sent, { payments: [cash], amountPaid: 100 }, 20);
+  const settled = changed(paid, { payments: [cash, more], amountPaid: 150, status: 'paid' }, 25);
+  const takenBack = changed(paid, { payments: [], amountPaid: 0 }, 25);
+  const deleteOf = (known: object) => deletedVersion({ id: '', ...known }, 30);
+  const cases: [id: string, versions: object[], stands: object][] = [
+    ['paid first', [sent, paid, deleteOf(sent)], { deleted: false, payload: { payments: [cash] } }],
+    ['gone first', [sent, deleteOf(sent), paid], { deleted: false, payload: { payments: [cash] } }],
+    [
+      'more than it knew',
+      [paid, deleteOf(paid), settled],
+      { deleted: false, payload: { status: 'paid', payments: [cash, more], amountPaid: 150 } },
+    ],
+    ['heard of', [paid, deleteOf(paid), paid], { deleted: true }],
+    ['taken back by then', [paid, deleteOf(takenBack), paid], { deleted: true }],
+    ['by an older device', [paid, { deleted: true, _u: 30 }], { deleted: true }],
+  ];
+  for (const [id, versions, stands] of cases) {
+    for (const version of versions) {
+      await upload(owner, [row(owner, { ...version, id }, 'docs', 'deleted' in version)]);
+    }
+    expect(await stored(owner, id), id).toMatchObject(stands);
+  }
+});
+
+function changed(was: object, fields: object, time: number): object {
+  return (
+    changedVersion({ id: '', ...was }, { id: '', ...was, ...fields }, time) ?? { ...was, _u: time }
+  );
+}
 
 test('each member reaches the business as far as the role goes, and is out at once', async () => {
   const business = await signUp(backend, 'boss@example.com');

@@ -30,6 +30,11 @@ export function dueDay(doc: Partial<Doc>): string {
   return doc.dueDate || addDays(issueDay(doc), 7);
 }
 
+/** Also a draft may have: somebody has edited it elsewhere since. */
+export function hasGoneOut({ status = 'draft', sentAt }: Partial<Doc>): boolean {
+  return status !== 'draft' || Boolean(sentAt);
+}
+
 export function isPaidInvoice(doc: Partial<Doc>): boolean {
   if (doc.type !== 'invoice') return false;
   const total = docTotal(doc);

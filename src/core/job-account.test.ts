@@ -152,7 +152,7 @@ test('a card shows the price beside the quotes until somebody knows whether they
   const worth = (change: Partial<Job>, records: JobRecords) =>
     jobWorth(jobAccount({ ...job, lineItems: [line], ...change }, records));
   expect(worth({}, { docs: [quote] })).toEqual({ agreed: 168, unclear: 1300 });
-  const billed = { ...sent, pieces: [{ id: 'j' }, { id: 'q' }, { id: 'l' }] };
+  const billed = { ...sent, gst: '10', pieces: [{ id: 'j' }, { id: 'q' }, { id: 'l' }] };
   expect(worth({}, { docs: [quote, billed] })).toEqual({ agreed: 1468, unclear: 0 });
   expect(worth({ price: 0 }, { docs: [], seriesQuote: quote })).toEqual({
     agreed: 168,

@@ -15,8 +15,10 @@ import type { BilledPiece, Doc, Expense, Job, LineItem } from './types';
 export interface Piece extends BilledPiece {
   /** As they stand on an invoice. */
   readonly lines: readonly LineItem[];
-  /** Says their GST and their scope. What the job itself holds has those of its invoice. */
+  /** Says their scope. What the job itself holds has that of its invoice. */
   readonly quote?: Doc;
+  /** Whether their invoice adds GST; undefined for what the job itself holds, which goes with any. */
+  readonly hasGst?: boolean;
   /** `unclear` is open as well, but only a person can tell whether the customer is charged. */
   readonly state: 'open' | 'unclear' | 'billed';
   /** Where it's billed. Two people may do so before they hear of each other, and elsewhere counts as well. */
@@ -53,9 +55,14 @@ export interface JobRecords {
   readonly seriesQuote?: Doc | undefined;
   /** Those that crew members have tagged to it. Supervisors neither see nor charge them. */
   readonly expenses?: readonly Expense[];
+  /** Whether an invoice that is made of a quote by now adds GST; without it, as the quote says. */
+  readonly addsGst?: (quote: Doc) => boolean;
 }
 
-export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRecords): JobAccount {
+export function jobAccount(
+  job: Job,
+  { docs, seriesQuote, expenses = [], addsGst = hasGst }: JobRecords,
+): JobAccount {
   const invoices = docs.filter(({ type }) => type === 'invoice');
   // A job that was closed without an invoice has been billed elsewhere.
   const isElsewhere = isBilled(job) && !invoices.length && !job.invoiceDeleted;
@@ -100,8 +107,12 @@ export function jobAccount(job: Job, { docs, seriesQuote, expenses = [] }: JobRe
   const isCharged = ({ id }: Expense) =>
     job.lineItems?.some(({ fromExpense }) => fromExpense === id);
   const pieces = [...(isReplaced ? [] : price), ...quotes, ...lines];
+  const withGst = (piece: Piece): Piece => {
+    const { quote, invoices: its } = piece;
+    return quote ? { ...piece, hasGst: its.length ? its.some(hasGst) : addsGst(quote) } : piece;
+  };
   return {
-    pieces: isClosed ? pieces : withRests(job, pieces, invoices),
+    pieces: (isClosed ? pieces : withRests(job, pieces, invoices)).map(withGst),
     quotes: written,
     unanswered: isOld ? [] : standing.filter((quote) => !agreed.includes(quote)),
     invoices,
@@ -198,8 +209,8 @@ export function billedLater(account: JobAccount): Piece[] {
 
 /** A document has GST on all its lines or on none: what differs goes on an invoice of its own. */
 export function forOneInvoice(pieces: readonly Piece[]): Piece[] {
-  const first = pieces.find(({ quote }) => quote)?.quote;
-  return pieces.filter(({ quote }) => !quote || hasGst(quote) === (!!first && hasGst(first)));
+  const first = pieces.find(({ quote }) => quote);
+  return pieces.filter((piece) => !piece.quote || piece.hasGst === first?.hasGst);
 }
 
 /** Whether work is left that stands on no invoice. */
@@ -302,9 +313,9 @@ export function jobWorth({ pieces, unanswered }: JobAccount): {
   return { agreed: sum(false), unclear: sum(true) };
 }
 
-/** With GST where a quote says so. */
-function worthOf({ lines, quote }: Piece): number {
-  return docTotal({ items: lines, ...(quote && { gst: quote.gst ?? '0' }) });
+/** With GST where it's quoted. */
+function worthOf({ lines, hasGst }: Piece): number {
+  return docTotal({ items: lines, gst: hasGst ? '10' : '0' });
 }
 
 /** The quote that says what the later visits of a job's series cost. */

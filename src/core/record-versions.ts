@@ -149,13 +149,14 @@ export function wholeVersion<T extends StoredRecord>(record: T, time: number): T
 
 /**
  * What goes up for a deleted record. Payments outlast it: somebody else may bring the invoice back. One that
- * has gone out elsewhere stands against a delete that was meant for a draft.
+ * has gone out elsewhere stands against a delete that was meant for a draft, and so does one with money that
+ * the delete doesn't list.
  */
 export function deletedVersion(record: StoredRecord, time: number): object {
   const isUnsent = fieldOf(record, 'status') === 'draft' && !fieldOf(record, 'sentAt');
   const deleted = { id: record.id, deleted: true, _u: time, ...(isUnsent && { unsent: true }) };
   const payments = entriesOf(record, 'payments');
-  if (!payments.length) return deleted;
+  if (!payments.length && fieldOf(record, 'type') !== 'invoice') return deleted;
   const times = Object.entries(timesOf(record)).filter(([path]) => path.startsWith('payments/'));
   return { ...deleted, payments, _when: { ...Object.fromEntries(times), deleted: time } };
 }

@@ -249,6 +249,8 @@ export interface Job extends StoredRecord {
   readonly price?: Amount;
   /** Somebody has said that the quotes don't cover the price: it's billed beside them. */
   readonly priceOnTop?: boolean;
+  /** Somebody has said that GST comes on top of quotes without it, also on the other visits of its series. */
+  readonly gstOnTop?: boolean;
   /** When it was first completed, as a UTC timestamp. */
   readonly doneAt?: string;
   /** Only a part payment has opened this ongoing work again; false once a person has done so. */

@@ -1,5 +1,7 @@
 import { type JobAccount, jobAccount } from '#core/job-account';
+import { hasGst } from '#core/money';
 import type { Doc, Job } from '#core/types';
+import { BIZ } from './business';
 import { indexed } from './indexed';
 import { find } from './records';
 import { maySee } from './roles';
@@ -10,6 +12,17 @@ const crewExpensesByJob = indexed('exps', ({ _crewBy, billedTo }) =>
   _crewBy && billedTo?.kind === 'job' ? billedTo.id : undefined,
 );
 
+const seriesWithGst = indexed(
+  'jobs',
+  ({ gstOnTop, seriesId }) => (gstOnTop && seriesId) || undefined,
+);
+
+/** GST follows the business: one that isn't registered bills without it, whatever a quote says. */
+export function addsGst(quote: Doc, job: Job | undefined): boolean {
+  const isOnTop = job?.gstOnTop || seriesWithGst().has(job?.seriesId ?? '');
+  return BIZ.gstRegistered && (hasGst(quote) || isOnTop);
+}
+
 /** A job's account from the records as they stand by now. */
 export function accountOf(job: Job): JobAccount {
   const docs = docsByJob().get(String(job.id)) ?? [];
@@ -18,6 +31,7 @@ export function accountOf(job: Job): JobAccount {
   return jobAccount(job, {
     docs: [...new Set([...docs, ...ofQuotes])],
     seriesQuote: find('docs', job.seriesQuoteId),
+    addsGst: (quote) => addsGst(quote, job),
     expenses: (maySee('exps') && crewExpensesByJob().get(String(job.id))) || [],
   });
 }

@@ -21,6 +21,7 @@ import { editDoc } from './doc-editor';
 import { recipientOf } from './doc-recipient';
 import { viewDoc } from './doc-viewer';
 import { buildInvoiceFromJob, mayBeBilled } from './invoice-from-job';
+import { gstNotice } from './invoice-gst';
 import { endBilledJob } from './job-billing';
 import { missingDetails } from './missing-details';
 import { takeOffered } from './offered-invoice';
@@ -114,10 +115,12 @@ function drawOffer(job: Job): boolean {
 
 /** What only a person can tell stays open, and is asked with each offer, until somebody has said it. */
 function questions(job: Job): TemplateResult {
-  return unclearNotices(unclearWork(job), invoiceHints(job, written), (answer) => {
+  const take = (answer: () => void) => {
     answer();
     refreshOffer();
-  });
+  };
+  return html`${unclearNotices(unclearWork(job), invoiceHints(job, written), take)}
+  ${gstNotice(job, take)}`;
 }
 
 function showInvoice(invoice: Doc): void {

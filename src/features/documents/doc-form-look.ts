@@ -3,8 +3,10 @@ import { depositOf } from '#core/document-figures';
 import { docTotal, dollars, hasGst } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { DocType } from '#core/types';
+import { find } from '#data/records';
 import { control, element, html, paint } from '#ui/paint';
 import { draft } from './doc-draft';
+import { mayAddGst } from './invoice-gst';
 
 /** Follows the type, the visit and the prices: what is shown, the title and the buttons. */
 export function docType(): void {
@@ -17,6 +19,7 @@ export function docType(): void {
   element('d-visit-row').hidden = !isQuote;
   element('d-deposit-row').hidden = !isQuote;
   element('d-paid-row').hidden = isQuote;
+  element('d-gst-field').hidden = !formAddsGst();
 
   // A visit that isn't priced yet is booked, never sent.
   const isBooking = isUnpricedVisit();
@@ -34,7 +37,7 @@ export function isUnpricedVisit(): boolean {
 
 export function drawTotals(): void {
   const depositRequired = control('d-deposit-req').checked;
-  const priced = { items: draft.lineItems, gst: control('d-gst').value };
+  const priced = { items: draft.lineItems, gst: formAddsGst() ? control('d-gst').value : '0' };
   paint(
     'd-total',
     html`<div class="total">
@@ -45,6 +48,10 @@ export function drawTotals(): void {
   const deposit = depositOf({ type: 'quote', depositRequired, ...priced });
   element('d-deposit').hidden = !depositRequired;
   paint('d-deposit', `Deposit required: ${dollars(deposit)}`);
+}
+
+function formAddsGst(): boolean {
+  return mayAddGst(control('d-type').value as DocType, find('docs', draft.editDocId));
 }
 
 /** Whether the client sees the scope of work and one price in place of the lines. */

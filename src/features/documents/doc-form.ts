@@ -113,7 +113,7 @@ function priceBlock(): TemplateResult {
     draft._docScope = (event.target as HTMLTextAreaElement).value;
   };
   return html`<div class="doc-pair">
-      <label class="field">
+      <label class="field" id="d-gst-field">
         <span class="label">GST</span>
         <select id="d-gst" @change=${drawTotals}>
           <option value="0">No GST</option>

@@ -1,10 +1,12 @@
 /** The steps that the owner takes by hand with a document, or from a job to its invoice. */
 import { isOpen, unsentInvoice } from '#core/job-account';
+import { hasGst } from '#core/money';
 import { draftOf } from '#core/record-versions';
+import { freshId } from '#core/records';
 import type { Doc, DocType, Draft, Job } from '#core/types';
 import { logEventOn } from '#data/change-log';
 import { logEvent } from '#data/usage-events';
-import { accountOf } from '#data/job-accounts';
+import { accountOf, addsGst } from '#data/job-accounts';
 import { change, find, put } from '#data/records';
 import { unfinished } from '#features/jobs/unfinished-jobs';
 import { toast } from '#ui/message-bar';
@@ -21,6 +23,7 @@ import { renderLI } from './doc-lines';
 import { dueWhenSent, freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
 import { firstInvoiceId, mayBeBilled, wholeInvoiceOf } from './invoice-from-job';
+import { mayAddGst } from './invoice-gst';
 import { scheduleFromQuote, scheduleLinkedJob } from './schedule-approved';
 import { autoMarkSent } from './sent-mark';
 import { storeBuilt } from './store-document';
@@ -91,7 +94,9 @@ export function toInvoice(docId: string): void {
   }
   const copy = copyOf(quote, 'invoice', ['invoicedId']);
   const id = firstInvoiceId(quote) ?? copy.id;
-  storeBuilt({ ...copy, id, pieces: piecesOfQuote(quote) });
+  const gst = addsGst(quote, find('jobs', quote.jobId)) ? '10' : '0';
+  const { number } = storeBuilt({ ...copy, id, gst, pieces: piecesOfQuote(quote) });
+  if (hasGst(quote) && gst === '0') toast(`${number} has no GST: you aren’t registered for it`);
   closeScreen('m-docd');
   viewDoc(id);
 }
@@ -101,7 +106,10 @@ export function duplicateDoc(docId: string): void {
   const source = find('docs', docId);
   if (!source) return;
   const copy = copyOf(source, source.type, ENGAGEMENT);
-  put('docs', copy);
+  // Its lines charge for no expense: that is billed on to the customer who had the first one.
+  const own = () => ({ id: freshId('l_'), fromExpense: undefined });
+  const items = copy.items?.map((line) => ({ ...line, ...own() }));
+  put('docs', { ...copy, items, gst: mayAddGst(copy.type) ? copy.gst : '0' });
   closeScreen('m-docd');
   editDoc(copy.id);
   toast('Duplicated — swap the line items');

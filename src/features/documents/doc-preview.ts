@@ -19,6 +19,7 @@ import { buildHtmlEmail } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { dueWhenSent } from './doc-start';
 import { recipientOf } from './doc-recipient';
+import { isWithoutWrongGst } from './invoice-gst';
 import { missingDetails } from './missing-details';
 import { emailWithPDF, isLeaving } from './send-document';
 
@@ -135,6 +136,7 @@ function addEmailToDoc(docId: string): void {
 
 /** Shows the PDF that the customer gets. The approval link in it must work by then. */
 export async function previewPDF(docId: string): Promise<void> {
+  if (!(await isWithoutWrongGst(docId))) return;
   const asked = find('docs', docId);
   const secured = asked && (await ensureApprovalTokenSaved(asked));
   // By now the record has its token.

@@ -7,6 +7,7 @@ import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
 import { freshId } from '#core/records';
+import { paragraphs } from '#core/text';
 import type { BilledPiece, Doc, Draft } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
 import { lists } from '#data/lists';
@@ -32,9 +33,11 @@ import { forgottenCharges, matchApproval, matchMoney } from './doc-money';
 import { previewInApp } from './doc-preview';
 import { freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
+import { mayAddGst } from './invoice-gst';
 import { billAgain, endBilledJob } from './job-billing';
 import { shouldSeeMissing } from './missing-details';
 import { emailWithPDF } from './send-document';
+import { forgottenPayments, goesWith } from './what-goes-with';
 
 /** The fields whose changes the history shows; the lines have entries of their own. */
 const LOGGED_FIELDS = [
@@ -65,20 +68,36 @@ const BLANK = {
 type FormFields = ReturnType<typeof docFormFields>;
 
 export function saveDoc(): void {
-  commit();
+  onceAgreed(commit);
 }
 
 export function saveAndSendDoc(): void {
   if (flashUnpricedCrewLine()) return;
-  const doc = find('docs', commit());
-  if (!doc) return;
-  if (shouldSeeMissing(doc)) previewInApp(doc.id);
-  else void emailWithPDF(doc.id);
+  onceAgreed(() => {
+    const doc = find('docs', commit());
+    if (!doc) return;
+    if (shouldSeeMissing(doc)) previewInApp(doc.id);
+    else void emailWithPDF(doc.id);
+  });
 }
 
 export function saveAndPreviewDoc(): void {
-  const docId = commit();
-  if (docId) viewDoc(docId);
+  onceAgreed(() => {
+    const docId = commit();
+    if (docId) viewDoc(docId);
+  });
+}
+
+/** Whoever makes a quote of an invoice has to know first what that forgets. */
+function onceAgreed(save: () => void): void {
+  const stored = find('docs', draft.opened?.id);
+  const lost = stored && control('d-type').value === 'quote' && forgottenPayments(stored);
+  if (!lost) {
+    save();
+    return;
+  }
+  const question = paragraphs(`Make a quote of ${stored.number}?`, lost);
+  void ask(question, { yes: 'Make a quote', danger: true }).then((agreed) => agreed && save());
 }
 
 /** Stores what the form says and closes it; answers the document's id, null when a name is missing. */
@@ -105,6 +124,7 @@ function commit(): string | null {
   const wasInvoice = stored?.type === 'invoice';
   if (isInvoice && !wasInvoice) edited.pieces = [...(draft.pieces ?? workOf(edited, stored))];
   if (isInvoice) edited.depositRequired = false;
+  if (!mayAddGst(edited.type, stored)) edited.gst = '0';
   edited.depositAmount = depositOf(edited);
   const missingPayment = matchMoney(edited, stored);
   matchApproval(edited, stored);
@@ -208,7 +228,9 @@ function saveCustomer({ customerName = '', phone, custEmail }: FormFields): stri
 
 export async function delDoc(): Promise<void> {
   const id = draft.editDocId;
-  if (!id || !(await ask('Delete this document?', { yes: 'Delete', danger: true }))) return;
+  const shown = find('docs', id);
+  const question = paragraphs('Delete this document?', shown && goesWith(shown));
+  if (!id || !(await ask(question, { yes: 'Delete', danger: true }))) return;
   const doc = find('docs', id);
   remove('docs', id);
   if (doc?.type === 'invoice') freeWork(doc);

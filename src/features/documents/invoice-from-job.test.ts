@@ -95,6 +95,7 @@ test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; lines: string[] | nu
     { what: 'nothing', job: { price: '' }, lines: null },
   ],
 )('a job is billed by $what', ({ job: change, docs = [], lines, gst = '0' }) => {
+  BIZ.gstRegistered = gst === '10';
   hold('docs', docs);
   const invoice = buildInvoiceFromJob({ ...job, ...change });
   const shown = invoice?.items?.map(({ desc, qty, price }) => `${desc} ${qty} × ${price}`) ?? null;

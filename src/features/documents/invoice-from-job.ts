@@ -43,7 +43,7 @@ function invoiceFor(job: Job, pieces: readonly Piece[], batchPosition = 0): Doc 
     siteContact: job.siteContact ?? '',
     description: job.type ?? '',
     items: pieces.flatMap(({ lines }) => structuredClone(lines)),
-    gst: quotes[0] ? quotes[0].gst || '0' : BIZ.gstRegistered ? '10' : '0',
+    gst: (pieces.find(({ quote }) => quote)?.hasGst ?? BIZ.gstRegistered) ? '10' : '0',
     bundle: quotes.some(({ bundle }) => bundle),
     scope: scopeFor(pieces, quotes),
     notes: notesFor(job, quotes[0]?.notes || undefined),

@@ -33,6 +33,7 @@ import { buildPDF, pdfFileName } from './doc-pdf';
 import { openPDF, previewInApp, refreshPreview } from './doc-preview';
 import { recipientOf } from './doc-recipient';
 import { refreshDoc } from './doc-viewer';
+import { isWithoutWrongGst } from './invoice-gst';
 import { isBilledOnce } from './job-billing';
 import { isStillToGo } from './news-before-sending';
 import { checkPhotosWarning } from './photos-question';
@@ -124,6 +125,7 @@ function passOverPresses(docId: string): void {
 
 async function send(docId: string): Promise<boolean> {
   if (!(await isStillToGo(docId)) || !(await isBilledOnce(docId))) return false;
+  if (!(await isWithoutWrongGst(docId))) return false;
   const doc = find('docs', docId);
   if (!doc) return notFound();
   noteTry(doc);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Doc, Job } from '#core/types';
+import { BIZ } from '#data/business';
 import { hold } from '#data/lists';
 import { find } from '#data/records';
 import { buildInvoiceFromJob } from './invoice-from-job';
@@ -79,6 +80,7 @@ test('a deposit that a quote has asked for is recalled with its invoice', () => 
 });
 
 test('a quote with another GST is named as work for an invoice of its own', () => {
+  BIZ.gstRegistered = true;
   const job: Job = { id: 'q_job', status: 'done', customerName: 'Anna' };
   hold('jobs', [job]);
   hold('docs', [first, { ...later, gst: '0' }]);

@@ -12,7 +12,7 @@ import {
   type Since,
 } from '#core/job-account';
 import { isBilled, isClosed } from '#core/job-statuses';
-import { docTotal, hasGst, shownTotal } from '#core/money';
+import { docTotal, shownTotal } from '#core/money';
 import type { BilledPiece, Doc, Expense, Job } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
 import { accountOf } from '#data/job-accounts';
@@ -114,9 +114,9 @@ function depositsAsked(account: JobAccount, money: Money): string[] {
 
 /** What the next invoice leaves for another one. */
 function laterWork(account: JobAccount): string[] {
-  return billedLater(account).flatMap(({ quote }) =>
+  return billedLater(account).flatMap(({ quote, hasGst }) =>
     quote
-      ? `${quote.number} has ${hasGst(quote) ? '' : 'no '}GST: it waits for an invoice of its own.`
+      ? `${quote.number} has ${hasGst ? '' : 'no '}GST: it waits for an invoice of its own.`
       : [],
   );
 }

@@ -54,7 +54,7 @@ export function _expApplyBill(expense: Expense): string {
   if (!billedTo || price <= 0) return '';
   const line: LineItem = {
     // The same on every device: two that save the expense charge for it once.
-    id: `x_${id}`,
+    id: lineIdOf(id),
     desc: billedText(expense),
     qty: '1',
     price: price.toFixed(2),
@@ -87,6 +87,10 @@ export function unbill(expense: Expense): void {
   if (billedTo?.kind === 'job') {
     amend('jobs', target, { lineItems: others(find('jobs', target)?.lineItems) });
   } else amend('docs', target, { items: others(find('docs', target)?.items) });
+}
+
+export function lineIdOf(expenseId: string): string {
+  return `x_${expenseId}`;
 }
 
 /** What the customer reads on the line. */

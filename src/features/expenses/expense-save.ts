@@ -14,6 +14,7 @@ import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { type BilledTo, readBillOn } from './bill-on-form';
 import { _expApplyBill } from './billing-on';
+import { type Charge, chargesFor, takeLineAlong, tellCharged } from './charged-customers';
 import { expenseDraft } from './expense-draft';
 import { expenseFields, expenseTexts } from './expense-form';
 import { seriesDayOf, type SeriesFrequency, startSeries } from './recurring-expenses';
@@ -41,18 +42,20 @@ export function saveExp(): void {
 
   const stored = find('exps', expenseDraft.opened?.id) ?? expenseDraft.opened;
   const record = formRecord(expenseFields(texts), billOn && { ...billOn, at: todayStr() });
+  const isMoved = stored && stored.billedTo?.id !== billOn?.id;
+  const stillCharged = isMoved ? takeLineAlong(record) : [];
   const repeats = control('e-recur').checked && !stored?.seriesId;
   const frequency = control('e-freq').value;
   if (repeats && frequency !== 'yearly') {
     const count = startSeries(logChanges(stored, record, LOGGED), frequency as SeriesFrequency);
     _expApplyBill(record);
-    finish(`Recurring set up${count > 1 ? ` (${count} entries to date)` : ''}`);
+    finish(`Recurring set up${count > 1 ? ` (${count} entries to date)` : ''}`, stillCharged);
     return;
   }
   const saved = { ...record, ...seriesFields(record, stored, repeats) };
   put('exps', logChanges(stored, saved, LOGGED));
   const where = _expApplyBill(saved);
-  finish(where ? `Expense logged — ${where}` : 'Expense logged');
+  finish(where ? `Expense logged — ${where}` : 'Expense logged', stillCharged);
 }
 
 /** What the form changed, on the expense as it's stored by now: its receipt may have arrived. */
@@ -86,9 +89,9 @@ function seriesFields(
   return date === stored.date ? {} : { seriesDay: seriesDayOf(stored) };
 }
 
-function finish(message: string): void {
+function finish(message: string, stillCharged: readonly Charge[]): void {
   closeScreen('m-exp');
-  toast(message);
+  tellCharged(message, stillCharged);
 }
 
 export async function delExp(): Promise<void> {
@@ -97,6 +100,6 @@ export async function delExp(): Promise<void> {
   if (expense.seriesId) openRecurDelSheet(expense);
   else if (await ask('Delete this expense?', { yes: 'Delete', danger: true })) {
     remove('exps', expense.id);
-    closeScreen('m-exp');
+    finish('', chargesFor(expense.id));
   }
 }

@@ -135,9 +135,11 @@ export function deleteEntry({ id, seriesId }: Expense): void {
 }
 
 /** Stopped first: another device may hold entries that this one hasn't heard of. */
-export function deleteSeries(seriesId: string): void {
+export function deleteSeries(seriesId: string): readonly Expense[] {
   stopSeries(seriesId);
-  remove('exps', ...entriesOf(seriesId).map(({ id }) => id));
+  const entries = entriesOf(seriesId);
+  remove('exps', ...entries.map(({ id }) => id));
+  return entries;
 }
 
 /**

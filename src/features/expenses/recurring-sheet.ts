@@ -1,10 +1,10 @@
 /** Asks what to delete of an expense that comes again. */
 import type { Expense } from '#core/types';
 import { ask } from '#ui/dialogs';
-import { toast } from '#ui/message-bar';
 import { html, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, closeScreen, openM } from '#ui/screens';
+import { type Charge, chargesFor, tellCharged } from './charged-customers';
 import { deleteEntry, deleteSeries, stopSeries } from './recurring-expenses';
 
 const SHEET = 'recur-del-sheet';
@@ -53,18 +53,21 @@ function recurStopSeries(): void {
 
 function recurDelOne(): void {
   if (entry) deleteEntry(entry);
-  finish('Entry deleted');
+  finish('Entry deleted', entry ? chargesFor(entry.id) : []);
 }
 
 async function recurDelAll(): Promise<void> {
   const question = 'Delete ALL records for this recurring expense? This cannot be undone.';
   if (!entry?.seriesId || !(await ask(question, { yes: 'Delete all', danger: true }))) return;
-  deleteSeries(entry.seriesId);
-  finish('All records deleted');
+  const deleted = deleteSeries(entry.seriesId);
+  finish(
+    'All records deleted',
+    deleted.flatMap(({ id }) => chargesFor(id)),
+  );
 }
 
-function finish(message: string): void {
+function finish(message: string, stillCharged: readonly Charge[] = []): void {
   closeRecurDelSheet();
   closeScreen('m-exp');
-  toast(message);
+  tellCharged(message, stillCharged);
 }

@@ -201,7 +201,7 @@ export const ABOUT_BUSINESS = [
       ],
       roles: FULL_ACCESS,
       answer:
-        'Use the switch “Settings → Money → Registered for GST” and tap “Save Settings”. New quotes and invoices follow it; for a single one, choose “No GST” or “Include GST (10%)” on its form. Below the switch, “Cash” or “Accruals” says when GST counts.',
+        'Use the switch “Settings → Money → Registered for GST” and tap “Save Settings”. New quotes and invoices follow it; while it’s off, no invoice has GST. For a single one, choose “No GST” or “Include GST (10%)” on its form. Below the switch, “Cash” or “Accruals” says when GST counts.',
     },
     {
       id: 'SET-006',

@@ -58,7 +58,7 @@ export const ABOUT_MONEY = [
       ],
       roles: FULL_ACCESS,
       answer:
-        'On the expense switch on “Bill this on to a client”, choose the job, quote or invoice and your markup, and save. It becomes a line there, and the expense still counts as yours.',
+        'On the expense switch on “Bill this on to a client”, choose the job, quote or invoice and your markup, and save. It becomes a line there, and the expense still counts as yours. Switched off, it takes the line along, unless that has gone out.',
     },
     {
       id: 'EXP-005',

@@ -3,11 +3,12 @@ import { dashed, listed, spaced } from '#core/text';
 import type { Job } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { customerOf } from '#data/names';
+import { gstNotice, gstHint } from '#features/documents/invoice-gst';
 import { awaitsInvoice, mayBeBilled } from '#features/documents/invoice-from-job';
 import { unclearNotices, written } from '#features/documents/unclear-questions';
 import { invoiceHints, unclearWork } from '#features/documents/unclear-work';
 import { sameTake, voice } from '#features/voice/voice-session';
-import { nothing, type Paintable } from '#ui/paint';
+import { html, nothing, type Paintable } from '#ui/paint';
 import { endTake, outcomeCard } from './voice-outcome';
 import { _voiceSpokenMoney } from './voice-times';
 
@@ -31,12 +32,14 @@ export function unclearQuestions(jobs: readonly Job[], buildAnew: () => void): P
     })),
   );
   const hints = jobs.flatMap((job) => invoiceHints(job, written));
-  if (!unclear.length && !hints.length) return nothing;
-  return unclearNotices(unclear, hints, (answer) => {
+  const taxed = jobs.filter(gstHint);
+  if (!unclear.length && !hints.length && !taxed.length) return nothing;
+  const take = (answer: () => void) => {
     if (!isOn()) return;
     answer();
     buildAnew();
-  });
+  };
+  return html`${unclearNotices(unclear, hints, take)}${taxed.map((job) => gstNotice(job, take))}`;
 }
 
 /** '' when all is clear, and on one invoice. */
@@ -46,7 +49,8 @@ export function spokenUnclear(jobs: readonly Job[]): string {
   );
   const questions = `${named.join('. ')}. Tap an answer on the card.`;
   const hints = jobs.flatMap((job) => invoiceHints(job, _voiceSpokenMoney));
-  return spaced(named.length > 0 && questions, ...hints);
+  const taxed = jobs.flatMap((job) => gstHint(job) || []);
+  return spaced(named.length > 0 && questions, ...hints, ...taxed.map((text) => `${text}.`));
 }
 
 /** Only one of several needs a name. */

@@ -1,0 +1,106 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { billedStatus, nextToBill } from '#core/job-account';
+import type { Doc, Expense, Job } from '#core/types';
+import { accountOf } from '#data/job-accounts';
+import { hold } from '#data/lists';
+import { change, find } from '#data/records';
+import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
+import { storeBuilt } from '#features/documents/store-document';
+import { toast, toastAction } from '#ui/message-bar';
+import { _expApplyBill } from './billing-on';
+import { chargesFor, takeLineAlong, tellCharged } from './charged-customers';
+
+vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
+
+const deck: Job = {
+  id: 'deck',
+  status: 'done',
+  doneAt: '2026-02-02',
+  customerName: 'Anna',
+  price: 500,
+};
+const shed: Job = { id: 'shed', status: 'confirmed', customerName: 'Bob' };
+const onDeck = { kind: 'job', id: 'deck', markupPct: 20 } as const;
+const timber: Expense = { id: 'e1', note: 'Timber', amount: 110, billedTo: onDeck };
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  hold('jobs', [deck, shed]);
+  hold('docs', []);
+  _expApplyBill(timber);
+});
+
+const linesOf = (id: string) =>
+  (find('jobs', id)?.lineItems ?? find('docs', id)?.items ?? []).map(({ desc }) => desc);
+
+function billTo(billedTo?: Expense['billedTo']): void {
+  const expense = { ...timber, billedTo };
+  const stillCharged = takeLineAlong(expense);
+  _expApplyBill(expense);
+  tellCharged('Saved', stillCharged);
+}
+
+const told = () => vi.mocked(toastAction).mock.lastCall?.[0] ?? vi.mocked(toast).mock.lastCall?.[0];
+const pressTakeOff = () => vi.mocked(toastAction).mock.lastCall![2]();
+
+test('a moved expense takes its line along, also from an invoice that nobody has sent', () => {
+  const invoice = storeBuilt(buildInvoiceFromJob(find('jobs', 'deck'))!);
+  billTo({ kind: 'job', id: 'shed' });
+  expect([linesOf('deck'), linesOf(invoice.id), linesOf('shed')]).toEqual([
+    [],
+    ['Work completed'],
+    ['Timber'],
+  ]);
+  expect(told()).toBe('Saved');
+
+  // Back again, it's open work: the invoice doesn't bill it any more.
+  billTo(onDeck);
+  expect(nextToBill(accountOf(find('jobs', 'deck')!)).map(({ id }) => id)).toEqual(['x_e1']);
+  billTo();
+  expect([linesOf('deck'), linesOf('shed'), chargesFor('e1')]).toEqual([[], [], []]);
+});
+
+test('an unsent invoice for that line alone goes with it', () => {
+  change('jobs', 'deck', { price: 0 });
+  const { id } = storeBuilt(buildInvoiceFromJob(find('jobs', 'deck'))!);
+  change('jobs', 'deck', { status: 'invoiced' });
+  billTo({ kind: 'job', id: 'shed' });
+  expect([find('docs', id), find('jobs', 'deck')?.status]).toEqual([undefined, 'done']);
+});
+
+test('a line that has gone out stays, and its customer is named until somebody takes it off', () => {
+  const { id } = storeBuilt(buildInvoiceFromJob(find('jobs', 'deck'))!);
+  change('docs', id, { status: 'sent' });
+  billTo({ kind: 'job', id: 'shed' });
+  expect(told()).toBe('Saved. Anna is still charged $132.00');
+  // Moved once more, it only leaves who hasn't been sent anything.
+  billTo({ kind: 'doc', id: 'none' });
+  expect([linesOf('deck'), linesOf('shed')]).toEqual([['Timber'], []]);
+  expect(told()).toBe('Saved. Anna is still charged $132.00');
+  // Back where it's charged, nobody else pays for it.
+  billTo(onDeck);
+  expect(toast).toHaveBeenLastCalledWith('Saved');
+
+  tellCharged('', chargesFor('e1'));
+  expect(told()).toBe('Anna is still charged $132.00');
+  pressTakeOff();
+  expect([linesOf('deck'), linesOf(id)]).toEqual([[], ['Work completed']]);
+  expect(toast).toHaveBeenLastCalledWith(`Taken off — send ${find('docs', id)?.number} again`);
+  const job = find('jobs', 'deck')!;
+  expect(billedStatus(job, accountOf(job))).toBe('invoiced');
+});
+
+test('what has been paid can’t be taken off', () => {
+  const { id } = storeBuilt(buildInvoiceFromJob(find('jobs', 'deck'))!);
+  change('docs', id, { status: 'sent' });
+  billTo();
+  const paid: Partial<Doc> = { status: 'paid', amountPaid: 632 };
+  change('docs', id, paid);
+  pressTakeOff();
+  expect(toast).toHaveBeenLastCalledWith('That has just been paid');
+  vi.mocked(toastAction).mockClear();
+  tellCharged('', chargesFor('e1'));
+  expect(toastAction).not.toHaveBeenCalled();
+  expect(toast).toHaveBeenLastCalledWith('Anna is still charged $132.00');
+  expect(linesOf(id)).toHaveLength(2);
+});

@@ -1,0 +1,125 @@
+/** Who is charged for an expense. Its line stands on their work, and on what was quoted and billed of that. */
+import { hasGoneOut } from '#core/document-figures';
+import { lineTotal } from '#core/money';
+import { toNumber } from '#core/numbers';
+import { grouped } from '#core/records';
+import { fmtMoney } from '#core/text';
+import type { Doc, Expense, Job, LineItem } from '#core/types';
+import { lists } from '#data/lists';
+import { customerOf } from '#data/names';
+import { change, find, remove } from '#data/records';
+import { billAgain, endBilledJob } from '#features/documents/job-billing';
+import { toast, toastAction } from '#ui/message-bar';
+import { lineIdOf } from './billing-on';
+
+/** One customer's work that has the line of an expense. */
+export interface Charge {
+  readonly expenseId: string;
+  readonly jobs: readonly Job[];
+  readonly docs: readonly Doc[];
+}
+
+/** What has become dearer since its invoice stands on another one, under an id that begins like the line's. */
+function isIdOf(expenseId: string, id: string | undefined): boolean {
+  return `${id}+`.startsWith(`${lineIdOf(expenseId)}+`);
+}
+
+/** On the invoice of a job its lines only keep their ids. */
+function isLineOf(expenseId: string, line: LineItem | null): boolean {
+  return line?.fromExpense === expenseId || isIdOf(expenseId, line?.id);
+}
+
+export function chargesFor(expenseId: string): Charge[] {
+  const isCharged = (lines: readonly LineItem[] | undefined) =>
+    Array.isArray(lines) && lines.some((line: LineItem) => isLineOf(expenseId, line));
+  const jobs = lists.jobs.filter(({ lineItems }) => isCharged(lineItems));
+  const docs = grouped(
+    lists.docs.filter(
+      ({ status, items }) => status !== 'void' && status !== 'cancelled' && isCharged(items),
+    ),
+    ({ id, jobId, invoicedId }) => jobId || invoicedId || id,
+  );
+  const works = new Set([...jobs.map(({ id }) => id), ...docs.keys()]);
+  return Array.from(works, (work) => ({
+    expenseId,
+    jobs: jobs.filter(({ id }) => id === work),
+    docs: docs.get(work) ?? [],
+  }));
+}
+
+/**
+ * Billed on to somebody else from now on, or to nobody, an expense takes its line along, unless a document
+ * with it has gone out. Answers who is still charged.
+ */
+export function takeLineAlong({ id, billedTo }: Expense): Charge[] {
+  const left = chargesFor(id).filter(
+    ({ jobs, docs }) => ![...jobs, ...docs].some((record) => record.id === billedTo?.id),
+  );
+  const stay = left.filter(({ docs }) => docs.some(hasGoneOut));
+  for (const charge of left) if (!stay.includes(charge)) takeOff(charge);
+  return stay;
+}
+
+/** A message about an expense that also names who goes on paying for it. */
+export function tellCharged(message: string, charges: readonly Charge[]): void {
+  const text = [message, ...charges.map(chargeText)].filter(Boolean).join('. ');
+  const open = charges.filter(isUnpaid);
+  if (open.length) toastAction(text, 'Take it off', () => takeAllOff(open));
+  else if (text) toast(text);
+}
+
+function chargeText({ expenseId, jobs, docs }: Charge): string {
+  const invoices = docs.filter(({ type }) => type === 'invoice');
+  const [first] = [...invoices, ...docs, ...jobs];
+  const lines = invoices.length
+    ? invoices.flatMap(({ items = [] }) => items)
+    : (docs[0]?.items ?? jobs[0]?.lineItems ?? []);
+  const amounts = lines.filter((line) => isLineOf(expenseId, line)).map(lineTotal);
+  const sum = amounts.reduce((total, amount) => total + amount, 0);
+  return `${customerOf(first!) || 'The customer'} is still charged $${fmtMoney(sum)}`;
+}
+
+function isUnpaid({ docs }: Charge): boolean {
+  return docs.every(({ id }) => {
+    const doc = find('docs', id);
+    return doc?.status !== 'paid' && !toNumber(doc?.amountPaid);
+  });
+}
+
+function takeAllOff(charges: readonly Charge[]): void {
+  if (!charges.every(isUnpaid)) {
+    toast('That has just been paid');
+    return;
+  }
+  charges.forEach(takeOff);
+  const sent = charges.flatMap(({ docs }) => docs.filter(hasGoneOut).map(({ number }) => number));
+  toast(sent.length ? `Taken off — send ${sent.join(' and ')} again` : 'Taken off');
+}
+
+function takeOff({ expenseId, jobs, docs }: Charge): void {
+  for (const { id } of jobs) {
+    const lines = find('jobs', id)?.lineItems;
+    change('jobs', id, { lineItems: lines?.filter((line) => !isLineOf(expenseId, line)) });
+  }
+  for (const { id } of docs) {
+    const doc = find('docs', id);
+    if (doc) takeOffDoc(doc, expenseId);
+  }
+  for (const jobId of new Set([...jobs.map(({ id }) => id), ...docs.map((doc) => doc.jobId)])) {
+    endBilledJob(jobId);
+  }
+}
+
+function takeOffDoc(doc: Doc, expenseId: string): void {
+  const { id, jobId, items = [] } = doc;
+  const others = items.filter((line) => !isLineOf(expenseId, line));
+  // Billed on to the same job again, it's open work.
+  const pieces = doc.pieces?.filter((piece) => !isIdOf(expenseId, piece.id));
+  // Made of this line alone, an invoice would ask to be sent with nothing on it.
+  if (!others.length && pieces?.length === 0 && jobId && !hasGoneOut(doc)) {
+    remove('docs', id);
+    billAgain(jobId, id);
+    return;
+  }
+  change('docs', id, { items: others, ...(pieces && { pieces }) });
+}
