@@ -1,7 +1,22 @@
 import { convert, type HtmlToTextOptions } from 'html-to-text';
 
+/** What nobody sees, and what somebody has struck out: "due <s>15/01</s> 22/01". */
+const UNSAID = [
+  'title',
+  'xml',
+  'img',
+  '*[style*="display:none"]',
+  '*[style*="display: none"]',
+  's',
+  'strike',
+  'del',
+  '*[style*="line-through"]',
+];
+
 const OPTIONS: HtmlToTextOptions = {
   wordwrap: false,
+  // Some answers quote a whole page below their own words: its body isn't all that there is.
+  baseElements: { selectors: [] },
   // Deeper ones are made to keep a server busy.
   limits: { maxDepth: 200 },
   formatters: {
@@ -12,10 +27,8 @@ const OPTIONS: HtmlToTextOptions = {
     },
   },
   selectors: [
+    ...UNSAID.map((selector) => ({ selector, format: 'skip' })),
     { selector: 'a', options: { hideLinkHrefIfSameAsText: true } },
-    { selector: 'img', format: 'skip' },
-    { selector: '*[style*="display:none"]', format: 'skip' },
-    { selector: '*[style*="display: none"]', format: 'skip' },
     { selector: 'tr', format: 'block', options: { leadingLineBreaks: 1, trailingLineBreaks: 1 } },
     { selector: 'td', format: 'cell' },
     { selector: 'th', format: 'cell' },

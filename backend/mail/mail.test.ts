@@ -7,6 +7,7 @@ import { OUTBOUND_MARKER } from '#core/document-marker';
 import { type RunningBackend, startBackend } from '../server';
 import { addMember, send, type Session, signUp } from '../client-for-tests';
 import { allMail } from './mailbox';
+import { textOfHtml } from './mail-text';
 
 let backend: RunningBackend;
 let owner: Session;
@@ -216,6 +217,14 @@ test('a portal’s mail says what its markup says, and what stands in it is a PD
   expect(row.body).toMatch(/shows HTML\.\n\nThe tenant of 12 High St .* 0491 570 156$/);
   const path = `/rest/v1/vlm_inbox?id=eq.${row.id}`;
   await send(backend, path, { method: 'PATCH', body: { processed: true }, session: owner });
+});
+
+test('markup says the newest: neither what is struck out, nor only the page that it quotes', () => {
+  expect(textOfHtml('<p>Due <s>15/01</s> 22/01</p>')).toBe('Due 22/01');
+  const page = '<html><head><title>Order</title></head><body><p>12 High St</p></body></html>';
+  expect(textOfHtml(`<p>No need to attend</p><blockquote>${page}</blockquote>`)).toBe(
+    'No need to attend\n\n> 12 High St',
+  );
 });
 
 test('mail that names no business, or brings a document back, is no work', async () => {

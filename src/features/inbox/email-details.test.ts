@@ -150,6 +150,21 @@ test.each([
     'From: Jo <jo@else.example>\n\nThe gate is broken, 0491 570 159.\n\nThanks\nJo\n07 5550 1500',
     { siteContact: '0491 570 159', phone: '0491 570 159' },
   ],
+  // An order may stand below the farewell,
+  [
+    'From: Jo <jo@else.example>\n\nOne more.\n\nThanks\nJo\n\nOrder No: 7781\nSite: 12 Kent St\nTenant: Lou Hart\nMobile: 0491 570 156\nDetails: Door closer',
+    { address: '12 Kent St', siteContact: 'Lou Hart — 0491 570 156', orderNo: '7781' },
+  ],
+  // and a signature without one.
+  [
+    'From: Jo Marr <jo@else.example>\n\nThe deck at home, 14 Banks Street Newmarket.\n\nJo Marr\nElse Law\nLevel 4, 200 Queen Street, Brisbane QLD 4000\n07 5550 1500',
+    { from: 'Else Law', address: '14 Banks Street Newmarket', siteContact: '' },
+  ],
+  // The tenant wrote first, and the owner has only agreed.
+  [
+    'From: Jo <jo@else.example>\n\nPlease go ahead.\n\nFrom: Peter Hall <peter@gmail.com>\n\nFine.\n\nFrom: Ella Moss <ella@gmail.com>\n\nThe shower leaks. 0491 570 156',
+    { siteContact: 'Ella Moss — 0491 570 156' },
+  ],
   // Two strangers with the same provider.
   ['From: Jo <jo@westnet.com.au>\n\nThe gate is broken.', { from: 'Jo', customerId: '' }],
   ['Site: the old mill\nWebsite: 4you.example', { address: '' }],
@@ -157,6 +172,9 @@ test.each([
     'Please fix the gate at 5 Ångström Crescent, Élanora soon.',
     { address: '5 Ångström Crescent, Élanora' },
   ],
+  ['Please attend 8 Fernberg Rd. The tenant is away.', { address: '8 Fernberg Rd' }],
+  ['I’ll be at 8 Fernberg Rd Paddington Friday', { address: '8 Fernberg Rd Paddington' }],
+  ['Job 6001 - 5 Hale St. Kelvin Grove', { address: '5 Hale St. Kelvin Grove' }],
   ['The gates close at 5. Ring ABN 02 345 678 901', { address: '', phone: '' }],
   ['Blocked outdoors. Repairs needed to the fence', { jobType: 'Repair' }],
   ['Fence, reported on 04/01/2027, please attend on 11/01/2027', { dueDate: '' }],

@@ -1,5 +1,6 @@
 /** A forwarded e-mail is a pile of messages, each under the lines that a mail program puts there. */
-import { firstPart } from '#core/text';
+import { firstPart, folded } from '#core/text';
+import { type LabelKind, labelledValues } from './order-labels';
 
 /** Whoever wrote a message, as far as it says so. */
 export interface Writer {
@@ -11,7 +12,7 @@ export interface ForwardedMessage extends Writer {
   subject: string;
   /** What they wrote, without greeting marks, disclaimers and the signature. */
   text: string;
-  /** What stands after the farewell, in lines. */
+  /** What stands below the text, in lines: their name, and how to reach them. */
   signature: string[];
 }
 
@@ -81,7 +82,7 @@ export function readMessages(mail: string, sender: Writer): ForwardedMessage[] {
     name,
     email: email || addressOf(name, mail),
     subject,
-    ...parted(written),
+    ...parted(written, name),
   }));
 }
 
@@ -162,16 +163,25 @@ function addressOf(name: string, mail: string): string {
   return place < 0 ? '' : writerOf(firstPart(mail.slice(place, place + 200), '>')).email;
 }
 
-function parted(lines: readonly string[]): { text: string; signature: string[] } {
+function parted(lines: readonly string[], name: string): { text: string; signature: string[] } {
   const own = withoutNotices(lines);
+  const labels = own.map((line) => labelledValues(line).map(({ kind }) => kind));
+  const lastOf = (...kinds: LabelKind[]) =>
+    labels.findLastIndex((found) => kinds.some((kind) => found.includes(kind)));
   const isSaid = (line: string) => line !== '' && !GREETING.test(line);
-  // "Thanks." above what somebody has to say is no farewell.
-  const start = own.findIndex(isSaid);
-  const farewell = own.findIndex((line, at) => at > start && FAREWELL.test(line));
+  // "Thanks." above what somebody has to say is no farewell, nor is one above the order.
+  const start = Math.max(own.findIndex(isSaid), lastOf('contact', 'due', 'details'));
+  // Many sign with nothing but their name. It may also head an order.
+  const names = [name, firstPart(name, ' ')].filter(Boolean).map(folded);
+  const startOfNames = Math.max(start, lastOf('address', 'work'));
+  const farewell = own.findIndex(
+    (line, at) =>
+      (at > start && FAREWELL.test(line)) || (at > startOfNames && names.includes(folded(line))),
+  );
   const end = farewell < 0 ? own.length : farewell;
   return {
     text: own.slice(0, end).join('\n').trim(),
-    signature: own.slice(end + 1).filter(Boolean),
+    signature: own.slice(end).filter((line) => line && !FAREWELL.test(line)),
   };
 }
 

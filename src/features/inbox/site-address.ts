@@ -13,10 +13,12 @@ const LETTER = String.raw`[\p{L}\p{M}\d'’-]`;
 const UNIT = `(?:${capitalsToo('unit|apartment|apt|flat|shop|suite|level|lot|villa')})`;
 /** New streets have lots: "Lot 14, 8 Kingfisher Drive", "Lot 212 (No. 8) Sandalwood Way". */
 const LOT = `(?:${capitalsToo('lot')})`;
-const NUMBER = String.raw`(?<![\w/.-])(?:${UNIT}\s*\d+[a-z]?[\s,/]+)?(?:${LOT}\s+)?\d{1,5}[a-z]?(?:\s?[/-]\s?\d{1,5}[a-z]?)?(?:\s\([^()\n]{0,5}\d{1,5}\))?`;
+const NUMBER = String.raw`(?<![\w/.-])(?:${UNIT}\s*\d+[a-z]?[\s,/]+)?(?:${LOT}\s+)?\d{1,5}[a-z]?(?:(?:(?<!\d{4})\s)?[/-]\s?\d{1,5}[a-z]?)?(?:\s\([^()\n]{0,5}\d{1,5}\))?`;
 const STREET = String.raw`${NUMBER}\s+(?:${LETTER}+\s+){1,3}(?:(?:${SHORT_TYPES})\b\.?|(?:${LONG_TYPES})\b)`;
-/** The suburb follows a comma, or its own capitals. */
-const SUBURB = String.raw`(?:(?:,\s*\p{Lu}${LETTER}*(?:[ ]\p{Lu}${LETTER}*){0,2}|(?:[ ]\p{Lu}${LETTER}*){1,2})(?:,?[ ]\d{4}\b)?)?`;
+/** Of a suburb's name: "27 Eldernell Terrace Hamilton Tuesday" says when. */
+const IN_SUBURB = String.raw`(?!\p{L}+day\b)\p{Lu}${LETTER}*`;
+/** It follows a comma, or its own capitals: "8 Fernberg Rd. The tenant …" names none. */
+const SUBURB = String.raw`(?!(?<=\.) \p{Lu}${LETTER}* \p{Ll})(?:(?:,\s*${IN_SUBURB}(?:[ ]${IN_SUBURB}){0,2}|(?:[ ]${IN_SUBURB}){1,2})(?:,?[ ]\d{4}\b)?)?`;
 
 /** Any spelling will do with a state and a postcode behind it. */
 const WITH_POSTCODE = new RegExp(

@@ -81,9 +81,9 @@ function isNumberOnly({ kind, value }: LabelledValue): boolean {
   return kind === 'phone' || (kind === 'contact' && /^(?:[a-z]{1,6}[.:]?\s*)?[\d+(]/i.test(value));
 }
 
-/** Whoever lives there has written to the agency, and that has passed it on. */
+/** Whoever lives there wrote first: the agency has passed it on, and its owner may have answered. */
 function writerOnSite(passedOn: readonly ForwardedMessage[]): SiteContact | null {
-  const writer = passedOn.find(({ name, email }) => name && email && !businessDomainOf(email));
+  const writer = passedOn.findLast(({ name, email }) => name && email && !businessDomainOf(email));
   if (!writer) return null;
   return { name: writer.name, phone: phoneIn([writer.text, ...writer.signature].join('\n')) };
 }

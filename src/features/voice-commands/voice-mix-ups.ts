@@ -24,11 +24,20 @@ const MIX_UPS: readonly MixUp[] = [
   {
     said: 'send_document',
     meant: 'send_email',
-    when: (transcript, { docNumber }) =>
-      EMAIL.test(transcript) && !namesDocument(transcript) && !docNumber,
+    when: (transcript, { docType, docNumber, dayContext }) =>
+      EMAIL.test(transcript) && !namesDocument(transcript) && !(docType || docNumber || dayContext),
   },
-  { said: 'send_email', meant: 'send_document', when: namesDocument },
-  { said: 'omw_job', meant: 'send_document', when: namesDocument },
+  {
+    said: 'send_email',
+    meant: 'send_document',
+    // Where words were dictated they're what goes out, whatever they speak of.
+    when: (transcript, { body }) => !body && namesDocument(transcript),
+  },
+  {
+    said: 'omw_job',
+    meant: 'send_document',
+    when: (transcript) => namesDocument(transcript) && !ARRIVAL.test(transcript),
+  },
   { said: 'invoice_job', meant: 'add_line', when: (transcript) => ADD_TO.test(transcript) },
   {
     said: 'invoice_job',
@@ -59,11 +68,12 @@ const MIX_UPS: readonly MixUp[] = [
     said: 'day_agenda',
     meant: 'day_wrap',
     // Of a day to come everything is left.
-    when: (transcript, fields) => LEFT.test(transcript) && !isAhead(fields),
+    when: (transcript, fields) =>
+      LEFT.test(transcript) && !WHATS_ON.test(transcript) && !isAhead(fields),
   },
 ];
 
-const PAID = /\b(?:paid|payed|pay|payment|settled|cleared)\b/i;
+const PAID = /\b(?:paid|payed|payment|settled|cleared)\b/i;
 const MARK = /\b(?:mark|record|log|set|as\s+paid)\b/i;
 /** "Send Mark his invoice, he hasn't paid" */
 const SEND = /\b(?:(?:re-?)?send|forward|flick|e-?mail)\b/i;
@@ -73,21 +83,25 @@ const DOCUMENT =
   /\b(?:quotes?|quotation|estimate|invoices?|documents?|receipts?|statements?|paperwork|(?:the|his|her|their)\s+bills?|e-?mail\s+(?:it|that))\b/i;
 /** Where somebody dictates: "email Mary that", "text Dave I'll", "let her know". */
 const DICTATED =
-  /(\b(?:e-?mail|text|message|send|let|tell)\s+\S+.*?)\b(?:about|that(?!\s+(?:quote|invoice))|ask(?:ing)?|thank(?:ing)?|say(?:ing)?|tell(?:ing)?|know|i|we)\b.*/i;
-/** Whoever says to invoice first wants an invoice. */
-const ADD_TO = /^(?:(?!\b(?:invoice|bill)\b).)*\badd\b.+\b(?:to|onto|on)\b/i;
-/** Not "that's all" */
-const ALL = /\b(?:every|everything|the\s+lot|(?<!\bs\s)all)\b/i;
+  /(\b(?:e-?mail|text|message|send|let|tell)\s+\S+.*?)\b(?:about|that(?!\s+(?:quote|invoice))|know|i|we)\b.*/i;
+/** A visit is called a quote, too: "tell the quote at Paddington I'm running late". */
+const ARRIVAL = /\b(?:way|coming|late|away|minutes|there)\b/i;
+/** Before anything is invoiced: not "add it up and send the bill to Mary". */
+const ADD_TO = /^(?:(?!\b(?:invoice|bill)\b).)*(?<=\badd\b.+)\b(?:to|onto|on)\b/i;
+/** What is invoiced, and not "invoice the last one, all done". */
+const ALL = /\b(?:invoices?|bill)\s+(?:(?:for|them|up)\s+)*(?:every|everything|the\s+lot|all)\b/i;
 /** Begins with moving, and it's the job that is moved: not "change the tap at Mary's, a small job". */
 const MOVE_JOB =
-  /^\W*(?:(?:hey|okay|ok|oi|yeah|right|kestravon|please|mate|can|could|we|you|i|need|want|have|to)\W+)*(?:re-?schedule|move|push|shift|bump|change)(?:\s+(?!(?:an?|some|at|for|in|on)\b)[\w:'’]+){0,5}?\s+(?:job|visit|appointment|booking)\b/i;
+  /^\W*(?:(?:hey|okay|ok|oi|yeah|right|kestravon|please|mate|can|could|we|you|i|need|want|have|to)\W+)*(?:re-?schedule|move|push|shift|bump|change)(?:\s+(?!(?:an?|some|at|for|in|of|on)\b)[\w:'’]+){0,5}?\s+(?:job|visit|appointment|booking)\b/i;
 const DIRECTIONS = /\b(?:directions?|navigate|nav|take\s+me|get\s+me\s+to|how\s+do\s+i\s+get)\b/i;
 const TELL = /\b(?:tell|let|text|message|msg|sms|heads?\s?up|my\s+way|coming)\b/i;
 const ON_MY_WAY =
   /\b(?:on\s+my\s+way(?!\s+(?:home|back))|omw|i(?:\s?a?|['’])m\s+(?:coming|on\s+the\s+way))\b/i;
-const LOG = /\b(?:log|logbook|record)\b/i;
-/** Not "what's on once I'm done here" */
-const LEFT = /^(?:(?!\b(?:once|when|after|till|until)\b).)*\b(?:left|done|finished|wrapped)\b/i;
+/** Not "the log cabin" */
+const LOG = /(?<!\b(?:the|a)\s)\b(?:log|record)\b|\blog\s?book\b/i;
+const LEFT = /\b(?:left|done|finished|wrapped)\b/i;
+/** "I'm done here, what's next" */
+const WHATS_ON = /\b(?:next|else|(?:what['’]?s|got|have)\s+on)\b/i;
 
 /** What was really asked for: the AI's own answer, but for the rows above. */
 export function meantBy(

@@ -30,6 +30,8 @@ test.each<[ReturnType<typeof readAnswer>, string[]]>([
       'yeah, she’ll be right',
       'yep, that’s right',
       'yeah all good',
+      'yeah, alright',
+      'yep, that’ll do mate',
       'ok, do it',
       'righto then',
       'yeah go on',
@@ -41,11 +43,13 @@ test.each<[ReturnType<typeof readAnswer>, string[]]>([
     'no',
     [
       'no',
+      'Nup',
       'yeah, nah',
       'yeah nah mate',
       'nah, leave it',
       'nah, she’ll be right',
       'nah, all good',
+      'nah, that’s fine',
       'nah, don’t worry about it',
       'yep, nope',
       'no don’t',
@@ -86,7 +90,10 @@ test.each<[ReturnType<typeof readAnswer>, string[]]>([
   ],
   ['another', ['find another', 'no, find another one', 'yes, a different one', 'another time']],
   ['later', ['don’t send it', 'no, don’t send it', 'not yet', 'maybe later']],
-  ['fine', ['that’s right', 'all good', 'All good, mate', 'go', 'right', 'it’s done', 'good.']],
+  [
+    'fine',
+    ['that’s right', 'beauty', 'all good', 'All good, mate', 'go', 'right', 'it’s done', 'good.'],
+  ],
   // There is an answer in it, and more.
   [
     'unclear',
@@ -122,6 +129,7 @@ test.each<[ReturnType<typeof readAnswer>, string[]]>([
       'keep right',
       'at the roundabout, go straight',
       'right, mate',
+      'that’s a good song',
       'good on ya',
       'save and send',
       'send it to another client',

@@ -8,11 +8,11 @@
  * counts. Any other word makes the answer unclear.
  */
 const PHRASES = {
-  yes: `yes, yeah, yea, yep, yup, yeap, yeah good, sure, sure thing, for sure, of course, ok, okay,
+  yes: `yes, yeah, yeh, yea, yep, yup, yeap, yeah good, sure, sure thing, for sure, of course, ok, okay,
     righto, rightio, definitely, absolutely, certainly, please do, do it, go ahead, go for it,
     no worries, no dramas, no drama, no problem, no problems, no probs, no stress, too easy,
     too right, you bet, why not`,
-  no: 'no, nah, na, nope, no way, no good, not really, negative, dont do it, dont bother',
+  no: 'no, nah, na, nup, nope, no way, no good, not really, negative, dont do it, dont bother',
   save: `save, keep, draft, drafts, a draft, as a draft, as draft, as drafts, book it in,
     lock it in`,
   send: 'send, send it off, send them off, email',
@@ -27,8 +27,9 @@ const PHRASES = {
   /** A no by itself; before anything else it turns that. */
   dont: 'dont',
   /** A yes where something is saved; beside another answer it says nothing. */
-  fine: `thats right, thats correct, thats it, all good, sounds good, looks good, spot on, correct,
-    confirm, confirmed, perfect`,
+  fine: `thats right, thats correct, thats it, thats fine, thats good, thatll do, all good, all right,
+    alright, sounds good, looks good, sweet, beauty, cool, spot on, correct, confirm, confirmed,
+    perfect`,
   /** As good, but only as the whole answer: otherwise it belongs to “keep right” and “go back”. */
   whole: 'go, go it, right, its right, good, its good, done, its done',
   /** Says nothing by itself. */
