@@ -135,7 +135,10 @@ begin
   select invitations.owner_uid, people.id, invitations.display_name, invitations.role, invitations.id
   from public.business_invitations as invitations
     join auth.users as people on people.email = invitations.email
-  where new.id in (invitations.id, people.id) and people.id <> invitations.owner_uid
+    join auth.users as owners on owners.id = invitations.owner_uid
+  where new.id in (invitations.id, people.id) and people.id <> owners.id
+  -- One that is just being taken back, or whose owner is leaving, would end the sign-up.
+  for key share
   on conflict (owner_uid, member_uid) do update
     set display_name = excluded.display_name, role = excluded.role, invitation = excluded.invitation
     where business_members.status = 'pending';

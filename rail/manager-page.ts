@@ -122,7 +122,7 @@ async function acceptLink(rail: Rail, request: Request): Promise<Response> {
     const address = callerAddress(rail.backend, request);
     accepted = (await confirmConnection({ rail, body }, address)) as typeof accepted;
   } catch (failure) {
-    if (failure instanceof Refusal) return spentLink();
+    if (failure instanceof Refusal && failure.status < 500) return spentLink();
     throw failure;
   }
   const { connection_id: id, your_token: token } = accepted;

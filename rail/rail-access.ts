@@ -1,6 +1,7 @@
 import { readAccessToken } from '../backend/auth/access-tokens';
 import { businessOf } from '../backend/auth/businesses';
 import { tokenHash } from '../backend/auth/secret-tokens';
+import { signedIn } from '../backend/auth/sessions';
 import { textOf } from '../backend/json-body';
 import { Refusal } from '../backend/refusal';
 import type { Rail, RailRequest } from './rail';
@@ -69,12 +70,16 @@ async function noteKnown({ database }: Rail, { id }: Connection): Promise<void> 
  * hold its connections' tokens, so those alone don't tell.
  */
 export async function managedBusiness({ backend }: Rail, accessToken: unknown): Promise<string> {
-  const claims = await readAccessToken(backend, textOf(accessToken)).catch((failure: unknown) => {
-    if (failure instanceof Refusal) throw refusal(401, 'session_invalid');
-    throw failure;
-  });
-  if (!claims.sub) throw refusal(401, 'session_invalid');
-  const business = await businessOf(backend.database.query, claims.sub, ['office']);
+  const { query } = backend.database;
+  const person = await readAccessToken(backend, textOf(accessToken))
+    .then((claims) => signedIn(query, claims))
+    .catch((failure: unknown) => {
+      if (failure instanceof Refusal && failure.status < 500) {
+        throw refusal(401, 'session_invalid');
+      }
+      throw failure;
+    });
+  const business = await businessOf(query, person.id, ['office']);
   if (!business) throw refusal(403, 'supervisor_refused', 'Only the owner or office can do this');
   return business;
 }

@@ -190,6 +190,18 @@ test('whoever signs up while they are invited hears of it', async () => {
   await query('delete from business_invitations');
 });
 
+test('whoever signs up while their invitation is taken back has an account all the same', async () => {
+  const email = 'late@example.com';
+  await members(owner, 'invite', { email, role: 'office' });
+  let signingUp: Promise<Session>;
+  await backend.database.transaction(async (query) => {
+    await query('delete from business_invitations where email = $1', [email]);
+    signingUp = signUp(backend, email);
+    await Promise.race([signingUp, pause(500)]);
+  });
+  expect((await signingUp!).user.email).toBe(email);
+});
+
 test('whoever accepts while the owner takes the invitation back is out', async () => {
   const outcomes = await times(10, async (index) => {
     const email = `taken-back-${index}@example.com`;
@@ -263,4 +275,25 @@ test('a forgotten password that is pressed for again and again sends one mail', 
   await times(5, () => auth('recover', { email }));
   const { body: mails } = await send(backend, '/mail.json');
   expect(mails.filter(({ to }: { to: string }) => to === email)).toHaveLength(1);
+});
+
+test('a phone that changes the password while its owner resets it is signed out', async () => {
+  for (const wait of [0, 20, 40, 60]) {
+    const email = `reset-${wait}@example.com`;
+    const phone = await signUp(backend, email);
+    await auth('recover', { email });
+    const { body: mails } = await send(backend, '/mail.json');
+    const { html } = mails.find(({ to }: { to: string }) => to === email);
+    const body = new URLSearchParams({ password: 'new password', repeated: 'new password' });
+    const change = { method: 'PUT', body: { password: 'the thief’s' }, session: phone };
+    await Promise.all([
+      fetch(/href="([^"]+)"/.exec(html)![1]!, { method: 'POST', body }),
+      pause(wait).then(() => send(backend, '/auth/v1/user', change)),
+      // Each mail that is asked for holds the account, too.
+      ...[0, 1, 2].map((at) => pause(wait + at * 15).then(() => auth('recover', { email }))),
+    ]);
+    const logIn = (password: string) => auth('token?grant_type=password', { email, password });
+    expect((await logIn('the thief’s')).status).toBe(400);
+    expect((await logIn('new password')).status).toBe(200);
+  }
 });

@@ -1,6 +1,7 @@
+import { createHmac } from 'node:crypto';
 import { changedVersion } from '#core/record-versions';
 import type { StoredRecord } from '#core/types';
-import { newToken, tokenHash } from '../backend/auth/secret-tokens';
+import { tokenHash } from '../backend/auth/secret-tokens';
 import type { Rail } from './rail';
 
 /** What is kept of a connection or an invite among the records of the business. */
@@ -16,7 +17,6 @@ const FIELDS = { rail_conn: 'token', rail_pend: 'tok' } as const;
  * still has the old ones on their device. Everybody else gets them with the records.
  */
 export async function renewTokens({ database, backend }: Rail, business: string): Promise<void> {
-  const secret = newToken();
   await backend.database.transaction(async (records) => {
     await records('select private.lock_business($1)', [business]);
     const held = await records<Held>(
@@ -25,8 +25,11 @@ export async function renewTokens({ database, backend }: Rail, business: string)
       [business],
     );
     for (const { type, payload } of held) {
-      // The same if the database has this begin anew: the rail may know it by then.
-      const token = tokenHash(secret + payload.id);
+      const old = payload[FIELDS[type]] ?? '';
+      // The same whenever this begins anew, also after a failure: the rail may know it by then.
+      const token = createHmac('sha256', backend.signingKey)
+        .update(payload.id + old)
+        .digest('base64url');
       const [renewed] = await database.transaction(async (query) => {
         // Whoever is just accepting the invite makes a connection with its old token.
         await query(
@@ -34,8 +37,7 @@ export async function renewTokens({ database, backend }: Rail, business: string)
            for update`,
           [payload.id],
         );
-        const [old, next] = [payload[FIELDS[type]] ?? '', token].map(tokenHash);
-        return query(RENEWALS[type], [payload.id, old, next]);
+        return query(RENEWALS[type], [payload.id, tokenHash(old), tokenHash(token)]);
       });
       if (!renewed) continue;
       // A device's clock may be ahead.

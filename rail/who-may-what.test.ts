@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningBackend, startBackend } from '../backend/server';
 import { addMember, send, type Session, signUp } from '../backend/client-for-tests';
 import { type RunningRail, startRail } from './rail-server';
@@ -218,12 +218,23 @@ test('whoever loses their access to the business loses its ends of the rail', as
   }));
   const path = '/rest/v1/vlm_records';
   await send(backend, path, { method: 'POST', body: rows, session: people.owner });
-  const supervisor = people.supervisor!.user.id;
-  await send(backend, '/functions/v1/members', {
-    method: 'POST',
-    body: { action: 'revoke', member_uid: supervisor },
-    session: people.owner,
-  });
+  const revoke = () =>
+    send(backend, '/functions/v1/members', {
+      method: 'POST',
+      body: { action: 'revoke', member_uid: people.supervisor!.user.id },
+      session: people.owner,
+    });
+  // The database goes away when the rail knows the new tokens and the business doesn't.
+  await backend.database.query(
+    `create function refuse() returns trigger language plpgsql as $$ begin raise 'gone'; end $$`,
+  );
+  await backend.database.query(
+    'create trigger refuse before update on vlm_records for each row execute function refuse()',
+  );
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  expect((await revoke()).status).toBe(500);
+  await backend.database.query('drop trigger refuse on vlm_records');
+  expect((await revoke()).status).toBe(200);
 
   for (const name of ['pull-events', 'push-event']) {
     const { status } = await call(name, { ...owner, ...page, ...event('message.sent') });

@@ -41,6 +41,11 @@ class Wire {
     return `127.0.0.1:${this.port}`;
   }
 
+  /** What goes over the lines that there are is lost, and neither end hears of it. */
+  silence(): void {
+    for (const end of this.ends) end.unpipe();
+  }
+
   cut(): void {
     this.server.close();
     for (const end of this.ends) end.destroy();
@@ -60,15 +65,25 @@ test('backend and rail keep their data on the server, and go on when it’s back
   expect((await send(twin!, '/auth/v1/user', { session })).body.email).toBe('owner@example.com');
 
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  wire.cut();
+  // Nothing may end the process, also not a mail that can't go out at the same moment.
+  const mails = createServer((line) => {
+    wire.cut();
+    line.destroy();
+  }).listen(0, '127.0.0.1');
+  await once(mails, 'listening');
+  twin!.settings.mailServer = `smtp://127.0.0.1:${(mails.address() as AddressInfo).port}`;
+  await send(twin!, '/auth/v1/recover', { method: 'POST', body: { email: 'owner@example.com' } });
+  await vi.waitFor(() => expect(log.mock.calls.join('\n')).toMatch(/^The database can’t/m));
+  mails.close();
   for (const _ of [1, 2]) {
     expect(await asked()).toMatchObject({
       status: 503,
       body: { message: 'The database can’t be reached. Try again in a moment.' },
     });
   }
-  expect(log.mock.calls.join('\n')).toMatch(/^The database can’t be reached: /);
   expect(log.mock.calls.join('\n')).not.toContain('secret');
+  const page = await fetch(`${backend!.address}/pay?token=any`);
+  expect(await page.text()).toContain('can’t be shown right now');
   await wire.join();
   expect((await asked()).status).toBe(200);
 
@@ -76,6 +91,21 @@ test('backend and rail keep their data on the server, and go on when it’s back
   const next = await startBackend({ data: 'unused' });
   expect((await send(next, '/auth/v1/user', { session })).body.email).toBe('owner@example.com');
   await next.close();
+  wire.cut();
+});
+
+test('lines that have gone silent are given up', { timeout: 20_000 }, async () => {
+  const wire = new Wire();
+  const address = `postgres://postgres@${await wire.join()}/${await newDatabase()}`;
+  const database = await openServerDatabase(address, RAIL, 500);
+  const ask = () => Promise.allSettled(Array.from({ length: 20 }, () => database.query('select')));
+  await ask();
+  wire.silence();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  for (const status of ['rejected', 'fulfilled']) {
+    expect(new Set((await ask()).map((answer) => answer.status))).toEqual(new Set([status]));
+  }
+  await database.close();
   wire.cut();
 });
 

@@ -205,15 +205,22 @@ test('people change their password at once and their address through a mailed li
 });
 
 test('where sign-ups are confirmed, an account opens only after its link is followed', async () => {
+  const owner = await signUp(backend, 'head@example.com');
   const earlier = await signUp(backend, 'older@example.com');
   backend.settings.confirmSignUps = true;
+  await inviteTo(owner, 'older@example.com');
+  const acceptance = { action: 'accept', owner_uid: owner.user.id };
+  const accept = (session: Session) =>
+    send(backend, '/functions/v1/members', { method: 'POST', body: acceptance, session });
+  expect((await accept(earlier)).body.error).toContain('Confirm your email address first');
   expect((await logIn('older@example.com')).status).toBe(400);
   const link = await mailedLink('older@example.com');
   // Programs that look at mail open its links.
   await openPage(link);
   expect((await logIn('older@example.com')).status).toBe(400);
   expect(await openPage(link, { password: 'correct horse' })).toContain('Email address confirmed');
-  expect((await logIn('older@example.com')).status).toBe(200);
+  const confirmed = (await logIn('older@example.com')).body as Session;
+  expect((await accept(confirmed)).status).toBe(200);
   expect((await refresh(backend, earlier)).status).toBe(400);
   expect((await auth('user', { password: 'still mine' }, earlier, 'PUT')).status).toBe(403);
 
@@ -294,7 +301,7 @@ test('nobody gets an invitation by moving their own account to the address that 
     for (const _ of [1, 2]) {
       expect(await follow(trap, 'worker’s')).toContain(isReset ? 'no longer works' : 'That’s not');
     }
-    expect(await invitationsOf(stranger)).toEqual([]);
+    expect(await invitationsOf(stranger)).toEqual(isReset ? undefined : []);
 
     backend.settings.confirmSignUps = true;
     await auth('signup', { email, password: 'worker’s' });
@@ -327,5 +334,16 @@ test('a phone that is logged in doesn’t get the account', async () => {
   // Its access token is good for a while yet.
   expect((await move('thief-at-last@example.com')).status).toBe(403);
   expect((await auth('user', { password: 'thief’s' }, phone, 'PUT')).status).toBe(403);
+  for (const [name, body] of [
+    ['members', { action: 'invite', email: 'thief@example.com', role: 'office' }],
+    ['delete-account', {}],
+  ] as const) {
+    const answer = await send(backend, `/functions/v1/${name}`, {
+      method: 'POST',
+      body,
+      session: phone,
+    });
+    expect([name, answer.status]).toEqual([name, 403]);
+  }
   expect((await logIn(email, 'new password')).status).toBe(200);
 });

@@ -6,7 +6,7 @@ import { readObject, textOf } from '../json-body';
 import { Refusal } from '../refusal';
 import { personOf } from './access-tokens';
 import { callerAddress } from './caller-address';
-import { mailLink } from './one-time-links';
+import { CONFIRM_FIRST, mailLink } from './one-time-links';
 import { hashPassword, knowsPassword, TOO_MANY_GUESSES } from './passwords';
 import {
   awaitsConfirmation,
@@ -14,9 +14,15 @@ import {
   findByAddress,
   type Person,
   plainAddress,
-  setPassword,
 } from './people';
-import { endOtherSessions, endSession, openSession, refreshSession } from './sessions';
+import {
+  endOtherSessions,
+  endSession,
+  hasEnded,
+  openSession,
+  refreshSession,
+  signedIn,
+} from './sessions';
 
 type AuthCall = (
   backend: Backend,
@@ -85,7 +91,7 @@ async function logIn(
   if (!person || !isRight) throw grantRefused('Wrong email or password.');
   if (awaitsConfirmation(backend, person)) {
     await mailLink(backend, 'confirm', person);
-    throw grantRefused('Confirm your email address first: open the link we sent you.');
+    throw grantRefused(CONFIRM_FIRST);
   }
   const session = await openSession(backend, person);
   if (!session) throw grantRefused('Wrong email or password.');
@@ -112,7 +118,7 @@ async function logOut(backend: Backend, _: object, caller: Claims): Promise<null
 }
 
 async function showUser(backend: Backend, _: object, caller: Claims): Promise<object> {
-  return describePerson(await signedIn(backend, caller));
+  return describePerson(await signedIn(backend.database.query, caller));
 }
 
 /** A new password counts at once, a new address when the link mailed to it is followed. */
@@ -122,7 +128,7 @@ async function changeUser(
   caller: Claims,
 ): Promise<object> {
   const { query } = backend.database;
-  const person = await signedIn(backend, caller);
+  const person = await signedIn(query, caller);
   if (body.email !== undefined) {
     const email = plainAddress(body.email);
     checkAddress(email);
@@ -132,21 +138,17 @@ async function changeUser(
     await mailLink(backend, 'confirm', person, email);
   }
   if (body.password !== undefined) {
-    await setPassword(query, person.id, await newPassword(body.password));
+    const hash = await newPassword(body.password);
+    const [changed] = await query(
+      `update auth.users set encrypted_password = $3
+       where id = $1 and encrypted_password = $2 returning id`,
+      [person.id, person.encrypted_password, hash],
+    );
+    // Somebody has just reset it, and signed this device out.
+    if (!changed) throw hasEnded();
     await endOtherSessions(query, person.id, caller.session_id);
   }
   return describePerson(person);
-}
-
-/** An access token outlives its session: whoever was signed out must not change the login with it. */
-async function signedIn({ database }: Backend, caller: Claims): Promise<Person> {
-  const [person] = await database.query<Person>(
-    `select people.* from auth.users as people join auth.sessions on user_id = people.id
-     where people.id = $1 and sessions.id = $2`,
-    [personOf(caller), caller.session_id],
-  );
-  if (!person) throw refusal(403, 'This session has ended. Log in again.');
-  return person;
 }
 
 function checkAddress(email: string): void {

@@ -18,6 +18,8 @@ export interface MailedLink {
   person: Person;
 }
 
+export const CONFIRM_FIRST = 'Confirm your email address first: open the link we sent you.';
+
 const VALID_HOURS = 24;
 /** Nobody's mailbox is filled by asking again and again. */
 const PAUSE_MINUTES = 1;
@@ -62,14 +64,17 @@ export async function mailLink(
   const { subject, text, button, path } = MAILS[aimOf(purpose, address, person)];
   const link = `${backend.address}${path}?token=${token}`;
   const isNew = await backend.database.transaction(async (query) => {
-    await query('select from auth.users where id = $1 for no key update', [person.id]);
+    const [account] = await query('select from auth.users where id = $1 for no key update', [
+      person.id,
+    ]);
     const recent = await query(
       `select from auth.one_time_tokens
        where user_id = $1 and purpose = $2 and email = $3
          and created_at > now() - make_interval(mins => $4)`,
       [person.id, purpose, address, PAUSE_MINUTES],
     );
-    if (recent.length > 0) return false;
+    // It may have been deleted meanwhile.
+    if (!account || recent.length > 0) return false;
     await query('delete from auth.one_time_tokens where user_id = $1 and purpose = $2', [
       person.id,
       purpose,
@@ -99,6 +104,8 @@ export async function mailLink(
       tokenHash(token),
     ]),
   );
+  // Where the database is away, too, a failure that nobody awaits would end the process.
+  delivery.catch(() => {});
   // Who waited for a mail server could tell by the time whether an address has an account.
   if (!backend.settings.mailServer) await delivery;
 }
@@ -118,6 +125,8 @@ export async function findLink(query: Query, token: string): Promise<MailedLink 
 
 /** Ends a followed link with all others of its account; false when it had ended already. */
 export async function spendLink(query: Query, { token, person }: MailedLink): Promise<boolean> {
+  // Whoever mails another link begins with the account, too: nobody waits in a circle.
+  await query('select from auth.users where id = $1 for update', [person.id]);
   const ended = await query<{ token_hash: string }>(
     'delete from auth.one_time_tokens where user_id = $1 returning token_hash',
     [person.id],

@@ -28,10 +28,6 @@ export async function findPerson(query: Query, id: string): Promise<Person | und
   return (await query<Person>('select * from auth.users where id = $1', [id]))[0];
 }
 
-export async function setPassword(query: Query, id: string, hash: string): Promise<void> {
-  await query('update auth.users set encrypted_password = $2 where id = $1', [id, hash]);
-}
-
 /** A person as the auth service shows them to the app. */
 export function describePerson(person: Person): Record<string, unknown> {
   return {

@@ -1,6 +1,7 @@
 import type { Backend } from '../backend';
-import type { Query } from '../database/database';
-import { signAccessToken } from './access-tokens';
+import type { Claims, Query } from '../database/database';
+import { Refusal } from '../refusal';
+import { personOf, signAccessToken } from './access-tokens';
 import { describePerson, findPerson, type Person } from './people';
 import { newToken, tokenHash } from './secret-tokens';
 
@@ -61,6 +62,25 @@ export async function refreshSession(
     return { person: person!, sessionId: found.session_id, next };
   });
   return renewed && tokenResponse(backend, renewed.person, renewed.sessionId, renewed.next);
+}
+
+/**
+ * The person of a request. An access token outlives its session: whoever was signed out must neither change
+ * the login with it, nor let others into the business.
+ */
+export async function signedIn(query: Query, caller: Claims): Promise<Person> {
+  const [person] = await query<Person>(
+    `select people.* from auth.users as people join auth.sessions on user_id = people.id
+     where people.id = $1 and sessions.id = $2`,
+    [personOf(caller), caller.session_id],
+  );
+  if (!person) throw hasEnded();
+  return person;
+}
+
+export function hasEnded(): Refusal {
+  const text = 'This session has ended. Log in again.';
+  return new Refusal(403, { code: 403, msg: text, error: text });
 }
 
 export async function endSession(query: Query, sessionId: string): Promise<void> {

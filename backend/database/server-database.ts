@@ -8,6 +8,9 @@ import type { Tables } from './fresh-database';
 /** Requests that work at one time; the others wait for their turn. */
 const MOST_LINES = 20;
 const LONGEST_WAIT_MS = 30_000;
+/** A line can die without a word, and the system takes a quarter of an hour to notice. Devices give up by then. */
+const LONGEST_ANSWER_MS = 120_000;
+const ROLLBACK = { text: 'rollback', query_timeout: 5000 };
 /** How often work begins anew that the database broke off. */
 const MOST_TRIES = 5;
 
@@ -29,7 +32,11 @@ const getTypeParser = ((type) =>
  * Opens the database that an address like `postgres://user:password@host:port/name` leads to. Requests
  * don't wait for each other there: whoever reads, decides and then writes holds what was decided on.
  */
-export async function openServerDatabase(address: string, made: Tables): Promise<Database> {
+export async function openServerDatabase(
+  address: string,
+  made: Tables,
+  longestAnswerMs = LONGEST_ANSWER_MS,
+): Promise<Database> {
   let pool: Pool | undefined;
   let reason: string;
   try {
@@ -46,9 +53,9 @@ export async function openServerDatabase(address: string, made: Tables): Promise
     pool.on('connect', (line) => line.on('error', () => {}));
     // Only this tells what is wrong with the address.
     (await pool.connect()).release();
-    const opened = database(pool);
-    await install(opened, made);
-    return opened;
+    // Only this may take as long as it needs.
+    await install(database(pool), made);
+    return database(pool, longestAnswerMs);
   } catch (failure) {
     reason = reasonOf(failure);
   }
@@ -63,7 +70,7 @@ function install({ transaction }: Database, { schema, sql }: Tables): Promise<vo
   return transaction(async (query) => {
     await query(`select pg_advisory_xact_lock(hashtextextended('tables', 0))`);
     const [found] = await query<{ version: string | null }>(
-      'select obj_description(to_regnamespace($1)) as version',
+      `select obj_description(to_regnamespace($1), 'pg_namespace') as version`,
       [schema],
     );
     if (found!.version === version) return;
@@ -73,7 +80,7 @@ function install({ transaction }: Database, { schema, sql }: Tables): Promise<vo
   });
 }
 
-function database(pool: Pool): Database {
+function database(pool: Pool, longestAnswerMs?: number): Database {
   async function onLine<T>(work: (line: PoolClient) => Promise<T>): Promise<T> {
     for (let tries = 1; ; tries++) {
       const line = await pool.connect().catch(unreachable);
@@ -81,7 +88,7 @@ function database(pool: Pool): Database {
       try {
         return await work(line);
       } catch (failure) {
-        await line.query('rollback').catch(() => (isBroken = true));
+        await line.query(ROLLBACK).catch(() => (isBroken = true));
         const isBrokenOff = isDatabaseError(failure) && BROKEN_OFF.includes(failure.code);
         if (!isBrokenOff || tries === MOST_TRIES) throw failure;
       } finally {
@@ -92,7 +99,7 @@ function database(pool: Pool): Database {
 
   function transaction<T>(work: (query: Query) => Promise<T>): Promise<T> {
     return onLine(async (line) => {
-      const query = queryOn(line);
+      const query = queryOn(line, longestAnswerMs);
       await query('begin');
       const result = await work(query);
       await query('commit');
@@ -101,7 +108,7 @@ function database(pool: Pool): Database {
   }
 
   return {
-    query: (sql, values) => onLine((line) => queryOn(line)(sql, values)),
+    query: (sql, values) => onLine((line) => queryOn(line, longestAnswerMs)(sql, values)),
     transaction,
     as: (claims, work) =>
       transaction(async (query) => {
@@ -115,9 +122,10 @@ function database(pool: Pool): Database {
   };
 }
 
-function queryOn(line: PoolClient): Query {
+function queryOn(line: PoolClient, longestAnswerMs?: number): Query {
   return async <Row>(sql: string, values?: unknown[]) => {
-    const { rows } = await line.query(sql, values).catch((failure: unknown) => {
+    const question = { text: sql, values, query_timeout: longestAnswerMs };
+    const { rows } = await line.query(question).catch((failure: unknown) => {
       if (isDatabaseError(failure) && !GONE.test(failure.code)) throw failure;
       return unreachable(failure);
     });

@@ -308,3 +308,23 @@ test('the business works on while a card is charged, and the payment comes on to
   expect(await payInvoice(database, link!, 50, 'accepted')).toBe('paid');
   expect(await invoice('i6')).toMatchObject({ status: 'paid', amountPaid: 350 });
 });
+
+test('what was charged before the database went away is paid, and no part of it is charged again', async () => {
+  await takeCards();
+  const sent = { id: 'i8', type: 'invoice', number: 'INV-008', items: ITEMS, status: 'sent' };
+  await upload('docs', sent);
+  await register('i8', 'pay-8', 'pay');
+  const { database } = backend;
+  const link = await findCustomerLink(database.query, 'invoice', 'pay-8');
+  let transactions = 0;
+  const transaction: typeof database.transaction = async (work) => {
+    if (++transactions > 1) throw new Error('away');
+    return database.transaction(work);
+  };
+  await expect(payInvoice({ ...database, transaction }, link!, 300, 'accepted')).rejects.toThrow();
+  await database.query('update vlm_card_charges set busy_until = now()');
+  await upload('docs', { ...sent, items: [...ITEMS, { desc: 'Downpipe', qty: 1, price: 50 }] });
+  expect(await payInvoice(database, link!, 350, 'accepted')).toBe('changed');
+  expect((await open('/pay?token=pay-8')).text).toContain('Balance due: $50.00');
+  expect(await invoice('i8')).toMatchObject({ amountPaid: 300 });
+});

@@ -4,7 +4,7 @@ import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import { changedVersion } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import type { Database, Query } from '../database/database';
-import { chargeCard } from '../outside/card-service';
+import { chargeCard, wasCharged } from '../outside/card-service';
 import { businessAccount } from './card-accounts';
 import { type CustomerLink, findCustomerLink } from './customer-links';
 
@@ -33,11 +33,13 @@ interface Charge {
  * same charge again.
  */
 export async function payInvoice(
-  { query, transaction }: Database,
+  database: Database,
   link: CustomerLink,
   shownBalance: number,
   card: string,
 ): Promise<PaymentResult> {
+  const { query, transaction } = database;
+  await noteLostPayment(database, link);
   const charge = await transaction((query) => startCharge(query, link, shownBalance));
   if (typeof charge === 'string') return charge;
   if (!(await chargeCard(query, charge.id, charge.account, charge, card))) {
@@ -46,6 +48,19 @@ export async function payInvoice(
   }
   await transaction((query) => notePayment(query, link, charge));
   return 'paid';
+}
+
+/** The database may have gone away after a charge, before that stood on the invoice. */
+export async function noteLostPayment(
+  { query, transaction }: Database,
+  link: CustomerLink,
+): Promise<void> {
+  const [charge] = await query<Pick<Charge, 'id' | 'amount'>>(
+    `select charge_id as id, amount::float8 from vlm_card_charges where user_id = $1 and doc_id = $2`,
+    [link.owner, link.docId],
+  );
+  if (!charge || !(await wasCharged(query, charge.id))) return;
+  await transaction((query) => notePayment(query, link, charge));
 }
 
 async function startCharge(
@@ -76,7 +91,7 @@ async function startCharge(
 async function notePayment(
   query: Query,
   { owner, docId }: CustomerLink,
-  { id, amount }: Charge,
+  { id, amount }: Pick<Charge, 'id' | 'amount'>,
 ): Promise<void> {
   await query('select private.lock_business($1)', [owner]);
   await query('delete from vlm_card_charges where charge_id = $1', [id]);

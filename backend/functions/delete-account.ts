@@ -1,5 +1,7 @@
 import { personOf } from '../auth/access-tokens';
 import { businessOf } from '../auth/businesses';
+import { findPerson } from '../auth/people';
+import { signedIn } from '../auth/sessions';
 import { eraseImagesOf } from '../images/image-host';
 import type { FunctionCall } from './function-call';
 
@@ -10,6 +12,8 @@ import type { FunctionCall } from './function-call';
 export async function deleteAccount({ backend, caller }: FunctionCall): Promise<Response> {
   const person = personOf(caller);
   const business = await backend.database.transaction(async (query) => {
+    // With the account its sessions are gone, and whoever lost the answer asks again.
+    if (await findPerson(query, person)) await signedIn(query, caller);
     // Uploads hold the business before its rows: they end before it does, or find it gone.
     await query('select private.lock_business($1)', [person]);
     await eraseImagesOf(query, person);
@@ -19,6 +23,5 @@ export async function deleteAccount({ backend, caller }: FunctionCall): Promise<
   });
   await backend.departures.ofAccount(person);
   if (business && business !== person) await backend.departures.ofMember(business);
-  // Also to somebody who lost the answer and asks again.
   return Response.json({ deleted: true });
 }

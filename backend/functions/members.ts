@@ -1,7 +1,8 @@
 import { markup } from '#core/markup';
-import { personOf } from '../auth/access-tokens';
 import { businessOf } from '../auth/businesses';
-import { findPerson, plainAddress } from '../auth/people';
+import { CONFIRM_FIRST, mailLink } from '../auth/one-time-links';
+import { awaitsConfirmation, findPerson, plainAddress } from '../auth/people';
+import { signedIn } from '../auth/sessions';
 import type { Backend } from '../backend';
 import { isTaken } from '../database/database-error';
 import { textOf } from '../json-body';
@@ -22,7 +23,7 @@ const OF_EVERYBODY: Record<string, Action> = { pending, accept, decline, address
 
 /** Other people's logins in a business: the only way in and out of `business_members`. */
 export async function members({ backend, caller, body }: FunctionCall): Promise<Response> {
-  const person = personOf(caller);
+  const { id: person } = await signedIn(backend.database.query, caller);
   const name = textOf(body.action);
   if (Object.hasOwn(OF_OWNERS, name)) {
     // For an office member these would act on a business of her own that nobody sees.
@@ -123,19 +124,23 @@ async function revoke(
   owner: string,
   { member_uid }: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
-  const hadAccess = await database.transaction(async (query) => {
+  const invitation = await database.transaction(async (query) => {
     const person = [owner, textOf(member_uid)];
     // Whoever is just accepting it holds the invitation, and is a member afterwards.
-    await query('delete from business_invitations where owner_uid = $1 and id::text = $2', person);
-    const [member] = await query<{ status: string }>(
-      `delete from business_members
-       where owner_uid = $1 and $2 in (member_uid::text, accepted::text) returning status`,
+    const [taken] = await query(
+      'delete from business_invitations where owner_uid = $1 and id::text = $2 returning id',
       person,
     );
-    return member?.status === 'live';
+    await query(
+      `delete from business_members
+       where owner_uid = $1 and $2 in (member_uid::text, accepted::text)`,
+      person,
+    );
+    return taken;
   });
-  // Their devices still know how the business speaks to its crew and its property manager.
-  if (hadAccess) await departures.ofMember(owner);
+  // Their devices still know how the business speaks to its crew and its property manager. It may have
+  // failed the first time, when they were gone already.
+  if (!invitation) await departures.ofMember(owner);
   return { ok: true };
 }
 
@@ -150,10 +155,17 @@ async function pending({ database }: Backend, person: string): Promise<Record<st
 }
 
 async function accept(
-  { database }: Backend,
+  backend: Backend,
   person: string,
   { owner_uid }: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
+  const { database } = backend;
+  // A stranger may have signed up with the invited address before sign-ups were confirmed.
+  const invited = await findPerson(database.query, person);
+  if (invited && awaitsConfirmation(backend, invited)) {
+    await mailLink(backend, 'confirm', invited);
+    throw new Refusal(403, { error: CONFIRM_FIRST });
+  }
   const own = `member_uid = $1 and owner_uid::text = $2`;
   const owner = textOf(owner_uid);
   const accepting = database.transaction(async (query) => {

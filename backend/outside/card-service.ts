@@ -71,6 +71,15 @@ export async function chargeCard(
   return true;
 }
 
+/** What has become of a request, for whoever lost the answer. */
+export async function wasCharged(query: Query, request: string): Promise<boolean> {
+  const payments = await query(
+    `select from outside.card_payments where id = $1 and status = 'succeeded'`,
+    [`pi_${request}`],
+  );
+  return payments.length > 0;
+}
+
 /** Starts a payment that a card reader completes. */
 export async function startReaderPayment(
   query: Query,

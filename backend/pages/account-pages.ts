@@ -3,7 +3,6 @@ import { SHORTEST_PASSWORD } from '#core/passwords';
 import { callerAddress } from '../auth/caller-address';
 import { type Aim, findLink, type MailedLink, spendLink } from '../auth/one-time-links';
 import { hashPassword, isPassword, knowsPassword, TOO_MANY_GUESSES } from '../auth/passwords';
-import { setPassword } from '../auth/people';
 import { endOtherSessions } from '../auth/sessions';
 import type { Backend } from '../backend';
 import { isTaken } from '../database/database-error';
@@ -100,8 +99,10 @@ async function openAccount(backend: Backend, link: MailedLink, password: string)
   const hash = await hashPassword(password);
   return backend.database.transaction(async (query) => {
     if (!(await spendLink(query, link))) return false;
-    await setPassword(query, id, hash);
-    await query('update auth.users set email_confirmed_at = now() where id = $1', [id]);
+    await query(
+      'update auth.users set encrypted_password = $2, email_confirmed_at = now() where id = $1',
+      [id, hash],
+    );
     await endOtherSessions(query, id);
     backend.guesses.forget(email);
     return true;

@@ -5,7 +5,7 @@ import { LEAST_CARD_PAYMENT } from '#core/payment-methods';
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
 import { type Business, type CustomerLink, findCustomerLink } from '../documents/customer-links';
-import { chargeableAccount, payInvoice } from '../documents/invoice-payment';
+import { chargeableAccount, noteLostPayment, payInvoice } from '../documents/invoice-payment';
 import { TEST_CARDS } from '../outside/card-service';
 import { bankDetails, documentParts, unknownLink, withdrawnPage } from './document-parts';
 import { businessPage, seeOther } from './site-page';
@@ -18,7 +18,10 @@ const WARNINGS = {
 /** Where a customer pays an invoice. */
 export async function payPage(backend: Backend, request: Request): Promise<Response> {
   const token = new URL(request.url).searchParams.get('token') ?? '';
-  return invoicePage(backend.database.query, token);
+  const { query } = backend.database;
+  const link = await findCustomerLink(query, 'invoice', token);
+  if (link) await noteLostPayment(backend.database, link);
+  return invoicePage(query, token);
 }
 
 export async function pay(backend: Backend, request: Request): Promise<Response> {

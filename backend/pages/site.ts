@@ -1,3 +1,4 @@
+import { markup } from '#core/markup';
 import type { Backend } from '../backend';
 import { Refusal } from '../refusal';
 import { followLink, linkPage } from './account-pages';
@@ -19,6 +20,7 @@ import {
 import { pay, payPage } from './pay-page';
 import { photoArchive, photoGallery } from './photo-gallery-page';
 import { siteFile } from './site-files';
+import { sitePage } from './site-page';
 import { TRY_PAGE, tryPage } from './try-page';
 import { handOverText, voicePage } from './voice-page';
 
@@ -65,6 +67,17 @@ const LOCAL_PAGES: Record<string, Page> = {
 };
 
 export async function answerSite(backend: Backend, request: Request): Promise<Response> {
+  return findPage(backend, request).catch((failure: unknown) => {
+    if (!(failure instanceof Refusal) || failure.status !== 503) throw failure;
+    return sitePage(
+      'This page can’t be shown right now',
+      markup`<p>Please reload it in a moment. A payment is never charged twice.</p>`,
+      503,
+    );
+  });
+}
+
+async function findPage(backend: Backend, request: Request): Promise<Response> {
   const { hostname, pathname } = new URL(request.url);
   const name = `${request.method} ${pathname.replace(/(?<=.)\/$/, '')}`;
   const localPage = LOCAL_PAGES[name];
