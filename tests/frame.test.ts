@@ -187,6 +187,23 @@ describe.each([390, 1280])('Back in a browser, %i px wide,', (width) => {
     await expectToLeave(tab);
   });
 
+  test('closes what opened by itself after the last Back, in the place that this one left', async () => {
+    const tab = await framePage(width);
+    await tab.click('#opener');
+    await tab.goBack();
+    await tab.waitForSelector('#m-first', { state: 'hidden' });
+    await tab.evaluate(() => {
+      // A browser would pass over the page's first place from here on.
+      history.pushState = () => page.done.push('a new place');
+      page.openScreen('m-second');
+    });
+    await tab.waitForFunction(() => history.state !== null);
+    await tab.goBack();
+    await tab.waitForSelector('#m-second', { state: 'hidden' });
+    expect(await doneOn(tab)).not.toContain('a new place');
+    await expectToLeave(tab);
+  });
+
   test('isn’t held up by a day’s work: browsers keep some 50 entries', async () => {
     const tab = await framePage(width);
     await tab.evaluate(() => {
@@ -283,6 +300,24 @@ test('the keyboard keeps its place when a press takes its button away', async ()
   });
   await tab.press('#one >> text=Start', 'Enter');
   expect(await focused()).toBe('Stop');
+
+  await tab.evaluate(() => {
+    const { html, paint } = page;
+    const draw = (rows: string[]) =>
+      paint(
+        'one',
+        html`${rows.map(
+          (row) =>
+            html`<p>
+              <button>Open ${row}</button
+              ><button @click=${() => draw(['1', '2'])}>End ${row}</button>
+            </p>`,
+        )}`,
+      );
+    draw(['1', '2', '3']);
+  });
+  await tab.press('#one >> text=End 3', 'Enter');
+  expect(await focused()).toBe('End 2');
 
   // What is busy takes no second press from the keyboard either.
   await tab.evaluate(() => {

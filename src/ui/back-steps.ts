@@ -5,25 +5,35 @@ const OPEN = 'dialog[open], .fs-screen.open, .mo.open, .overlay:not([hidden])';
 
 /** How many entries the page stands beyond its first. */
 let steps = 0;
+/** How many entries Back has left since the last press. */
+let ahead = 0;
 
 /**
- * Whatever has opened over the page calls this: each has an entry from the start. Browsers skip those
- * that a page adds without a press since the last Back, so it's too late for one when Back comes. What
- * is closed by hand leaves its entry to what opens next.
+ * Whatever has opened over the page calls this: each has an entry from the start. Browsers pass over the
+ * place from which a page adds one without a press since the last Back, so it's too late for that when Back
+ * comes, and what opens by itself then takes the entry that Back has left. What is closed by hand leaves its
+ * entry to what opens next.
  */
 export function addBackStep(): void {
   if (document.querySelectorAll(OPEN).length <= steps) return;
   steps += 1;
-  history.pushState({ steps }, '');
+  if (ahead > 0) {
+    ahead -= 1;
+    history.forward();
+  } else history.pushState({ steps }, '');
 }
 
 /** `closeOnTop` answers whether anything was open. */
 export function followBack(closeOnTop: () => boolean): void {
   // A page that is loaded again keeps its entries.
   steps = stepsHere();
+  for (const press of ['pointerdown', 'keydown']) {
+    addEventListener(press, () => (ahead = 0), { capture: true });
+  }
   addEventListener('popstate', () => {
     const before = steps;
     steps = stepsHere();
+    ahead += before - steps;
     if (steps >= before) return;
     // Two quick presses may arrive as one.
     const closed = Array.from({ length: before - steps }, closeOnTop);

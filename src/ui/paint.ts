@@ -20,7 +20,7 @@ export function element<T extends HTMLElement = HTMLElement>(id: string): T {
   return found as T;
 }
 
-const BUTTON = 'button:not([hidden], [hidden] *)';
+const BUTTON = ':is(button, [type=checkbox]):enabled:not([hidden], [hidden] *)';
 
 const painted = new WeakSet<HTMLElement>();
 
@@ -47,9 +47,11 @@ function wayTo(inner: Element | null, outer: Element): number[] {
   return [...wayTo(parent, outer), [...parent.children].indexOf(inner)];
 }
 
-/** Gives the keyboard to the button that stands there now or nearby, else to the whole screen. */
+/** Gives the keyboard to the button or tick box that stands there now or nearby, else to the whole screen. */
 function focusAt(way: readonly number[], outer: Element): void {
-  let part = way.reduce((within, place) => within.children[place] ?? within, outer);
+  // Where the last of a list is gone, the one before it is the nearest.
+  const inner = ({ children }: Element, place: number) => children[place] ?? [...children].at(-1);
+  let part = way.reduce((within, place) => inner(within, place) ?? within, outer);
   while (part !== outer && !part.matches(BUTTON) && !part.querySelector(BUTTON)) {
     part = part.parentElement!;
   }

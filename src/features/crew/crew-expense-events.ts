@@ -50,7 +50,7 @@ export function addExpense(event: CrewReport): boolean {
     ...(job && {
       billedTo: { kind: 'job', id: job.id, markupPct: 0, at: localDayStr(new Date(at)) },
     }),
-    _log: logged(event, [], { a: 'expense', f: `$${amount} · ${category}` }),
+    _log: logged(event, [], { a: 'expense', f: `${dollars(amount)} · ${category}` }),
   };
   const added = reportNew(event, 'exps', expense);
   if (added && maySee('exps')) toast(`${name} added a ${dollars(amount)} expense`);

@@ -27,7 +27,7 @@ import { missingDetails } from './missing-details';
 import { takeOffered } from './offered-invoice';
 import { checkPhotosWarning } from './photos-question';
 import { emailWithPDF } from './send-document';
-import { unclearNotices, written } from './unclear-questions';
+import { unclearNotices } from './unclear-questions';
 import { invoiceHints, unclearWork } from './unclear-work';
 
 /** The job whose invoice is on offer. */
@@ -119,7 +119,7 @@ function questions(job: Job): TemplateResult {
     answer();
     refreshOffer();
   };
-  return html`${unclearNotices(unclearWork(job), invoiceHints(job, written), take)}
+  return html`${unclearNotices(unclearWork(job), invoiceHints(job, dollars), take)}
   ${gstNotice(job, take)}`;
 }
 

@@ -2,10 +2,6 @@ import { dollars } from '#core/money';
 import { html, nothing, repeat, type TemplateResult } from '#ui/paint';
 import { chargeToo, leaveOut, type UnclearWork } from './unclear-work';
 
-export function written(amount: number): string {
-  return dollars(amount);
-}
-
 /**
  * Names what an invoice leaves out, with a button for each answer, and beneath it what else there is to
  * know. `take` gives the answer, and draws anew what follows from it.
@@ -17,7 +13,7 @@ export function unclearNotices(
 ): TemplateResult {
   const notice = ({ jobId, id, text, add, leaveOut: label }: UnclearWork) =>
     html`<div class="notice gold">
-      <p>${text(written)}.</p>
+      <p>${text(dollars)}.</p>
       ${
         add
           ? html`<button

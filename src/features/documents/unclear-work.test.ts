@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
+import { dollars } from '#core/money';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { hold } from '#data/lists';
 import { find } from '#data/records';
 import { buildInvoiceFromJob } from './invoice-from-job';
 import { storeBuilt } from './store-document';
-import { written } from './unclear-questions';
 import { chargeToo, invoiceHints, leaveOut, unclearWork } from './unclear-work';
 
 const first: Doc = {
@@ -39,7 +39,7 @@ test.each([
       buildInvoiceFromJob(find('jobs', id))?.items?.map(({ desc }) => desc);
     expect(lines()).toEqual(['Deck in hardwood']);
     const [question] = unclearWork(job());
-    expect(question?.text(written)).toBe('QT-001, not approved: $1,100.00');
+    expect(question?.text(dollars)).toBe('QT-001, not approved: $1,100.00');
 
     answer(booked.id, 'q');
     expect(lines()).toEqual(billed);
@@ -53,7 +53,7 @@ test('a quote that nobody approved is left off one invoice, and asked about with
   const _log = [{ t: 1, by: '', a: 'new' }];
   const job: Job = { id: 'j', status: 'done', customerName: 'Anna', lineItems: [line], _log };
   const offered = { ...first, jobId: 'j', createdAt: '2026-01-05T00:00:00Z' };
-  const asked = () => unclearWork(find('jobs', 'j')!).map(({ text }) => text(written));
+  const asked = () => unclearWork(find('jobs', 'j')!).map(({ text }) => text(dollars));
   hold('jobs', [job]);
   hold('docs', [offered, { ...offered, id: 'x', number: 'QT-002', approvedTotal: 1000 }]);
   expect(buildInvoiceFromJob(job)?.items).toMatchObject([line]);
@@ -74,7 +74,7 @@ test('a quote that nobody approved is left off one invoice, and asked about with
 test('a deposit that a quote has asked for is recalled with its invoice', () => {
   hold('jobs', [{ id: 'q_job', status: 'done', customerName: 'Anna' }]);
   hold('docs', [{ ...first, depositRequired: true }]);
-  expect(invoiceHints(find('jobs', 'q_job')!, written)).toEqual([
+  expect(invoiceHints(find('jobs', 'q_job')!, dollars)).toEqual([
     'QT-001 asked for $550.00 in advance. If that’s paid, record it on the invoice.',
   ]);
 });
@@ -84,11 +84,11 @@ test('a quote with another GST is named as work for an invoice of its own', () =
   const job: Job = { id: 'q_job', status: 'done', customerName: 'Anna' };
   hold('jobs', [job]);
   hold('docs', [first, { ...later, gst: '0' }]);
-  expect(invoiceHints(job, written)).toEqual([]);
+  expect(invoiceHints(job, dollars)).toEqual([]);
   // From now on it comes first.
   chargeToo(job.id, 'q');
   expect(buildInvoiceFromJob(job)?.items).toMatchObject(first.items!);
-  expect(invoiceHints(job, written)).toEqual([
+  expect(invoiceHints(job, dollars)).toEqual([
     'QT-002 has no GST: it waits for an invoice of its own.',
   ]);
 });

@@ -1,11 +1,12 @@
 import { unsentInvoice } from '#core/job-account';
+import { dollars } from '#core/money';
 import { dashed, listed, spaced } from '#core/text';
 import type { Job } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { customerOf } from '#data/names';
 import { gstNotice, gstHint } from '#features/documents/invoice-gst';
 import { awaitsInvoice, mayBeBilled } from '#features/documents/invoice-from-job';
-import { unclearNotices, written } from '#features/documents/unclear-questions';
+import { unclearNotices } from '#features/documents/unclear-questions';
 import { invoiceHints, unclearWork } from '#features/documents/unclear-work';
 import { sameTake, voice } from '#features/voice/voice-session';
 import { html, nothing, type Paintable } from '#ui/paint';
@@ -31,7 +32,7 @@ export function unclearQuestions(jobs: readonly Job[], buildAnew: () => void): P
       text: (money: (amount: number) => string) => dashed(whose(job, jobs), work.text(money)),
     })),
   );
-  const hints = jobs.flatMap((job) => invoiceHints(job, written));
+  const hints = jobs.flatMap((job) => invoiceHints(job, dollars));
   const taxed = jobs.filter(gstHint);
   if (!unclear.length && !hints.length && !taxed.length) return nothing;
   const take = (answer: () => void) => {
