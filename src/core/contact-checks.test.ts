@@ -14,7 +14,7 @@ test.each<[ContactCheck, string[], string[]]>([
   ['email', ['jo@reed.example', 'a.b+c@mail.reed.com.au'], ['jo', 'jo@reed', 'jo @reed.example']],
   [
     'email',
-    ['jo@reed.example, ann@reed.example', ' jo@reed.example;ann@reed.example '],
+    ['jo@reed.example, ann@reed.example', ' jo@reed.example;ann@reed.example; '],
     ['jo@reed,example', 'jo@reed,com.au', 'jo@reed.example, ann', ', jo@reed.example'],
   ],
 ])('%s', (check, right, wrong) => {

@@ -20,8 +20,12 @@ export const CONTACT_CHECKS = {
   phone: { says: 'This phone number has too few or too many digits.', accepts: isPhone },
   email: {
     says: 'An e-mail address looks like name@example.com.',
-    // Several in one field are some people's habit.
-    accepts: (text: string) => text.split(/[,;]/).every(isMailAddress),
+    // Several in one field are some people's habit, and mail programs copy them with one comma more.
+    accepts: (text: string) =>
+      text
+        .replace(/[,;]\s*$/, '')
+        .split(/[,;]/)
+        .every(isEmail),
   },
 };
 
@@ -38,7 +42,7 @@ function isABN(text: string): boolean {
   return sum % 89 === 0;
 }
 
-function isMailAddress(text: string): boolean {
+function isEmail(text: string): boolean {
   return /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text.trim());
 }
 

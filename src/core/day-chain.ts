@@ -1,4 +1,4 @@
-import { isScheduledVisit, UNTIMED } from './days';
+import { isScheduledVisit, localDayStr, localTimeStr, UNTIMED } from './days';
 import { byText } from './text';
 import type { Doc, Job, Trip } from './types';
 
@@ -92,7 +92,7 @@ function along(links: readonly Link[]): Drive[] {
 
 function linksInOrder(day: Day): Link[] {
   const logged = day.trips.toSorted(asLogged);
-  const homes = logged.filter(({ homeReturn, time }) => homeReturn && time);
+  const homes = logged.flatMap((trip) => (trip.homeReturn && saidHome(trip, logged)) || []);
   const links = [
     ...stopsOf(day),
     ...logged.map((trip, at) => linkOf(trip, day, logged.slice(0, at))),
@@ -114,9 +114,19 @@ function linksInOrder(day: Day): Link[] {
   return order;
 }
 
-function isBehind({ trip, time = '' }: Link, home: Trip): boolean {
+/** Since when it's known that the vehicle was home: somebody has said so, or has driven on from there that day. */
+function saidHome(home: Trip, logged: readonly Trip[]): Trip | undefined {
+  if (home.time) return home;
+  const isLogged = (id: string) => logged.some((trip) => linkId(trip) === id);
+  const next = logged.find(({ after }) => after?.find(isLogged) === home.id);
+  const said = new Date(next?.loggedAt ?? 0);
+  if (next?.date !== localDayStr(said)) return undefined;
+  return { ...home, time: localTimeStr(said), loggedAt: next.loggedAt };
+}
+
+function isBehind({ id, trip, time = '' }: Link, home: Trip): boolean {
   const isEarlier = trip?.loggedAt !== undefined && trip.loggedAt < home.loggedAt!;
-  return trip !== home && !isEarlier && time > home.time!;
+  return id !== home.id && !isEarlier && time > home.time!;
 }
 
 /** The same on every device, whichever record reached it first. */

@@ -134,7 +134,7 @@ export type DocStatus = 'draft' | 'sent' | 'approved' | 'paid' | 'cancelled' | '
 
 export interface Doc extends StoredRecord {
   readonly number: string;
-  /** Its PDF was opened to be shared: somebody may know it by that number. */
+  /** Its PDF was opened to be shared, or its e-mail may have arrived: somebody may know it by that number. */
   readonly numberGiven?: boolean;
   readonly type: DocType;
   readonly status?: DocStatus;
@@ -407,7 +407,7 @@ export interface Trip extends StoredRecord {
   readonly scheduled?: boolean;
   /**
    * When it's planned for; on a drive to a job or a visit when that was, should it leave the day; on a trip
-   * home when somebody said that the vehicle was there, missing on one that ends the day.
+   * home when somebody said that the vehicle was there, missing on one that logged itself.
    */
   readonly time?: string;
   readonly duration?: string;

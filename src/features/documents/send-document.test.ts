@@ -148,6 +148,8 @@ test.each<[string, () => Promise<Response>, string]>([
   expect(vi.mocked(tell).mock.lastCall?.[0]).toContain(advice);
   expect([vi.mocked(_openExternal).mock.calls, vi.mocked(openPDF).mock.calls]).toEqual([[], []]);
   expect(lists.sentLog).toMatchObject([{ docId: 'd_1', status: 'unsure' }]);
+  // They may know it by its number.
+  expect(lists.docs).toMatchObject([{ status: 'draft', numberGiven: true }]);
 });
 
 test('a repeat is the same mail though the draft is due later by then, and another one at another price', async () => {

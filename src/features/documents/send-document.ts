@@ -9,7 +9,7 @@ import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { logEvent } from '#data/usage-events';
-import { find } from '#data/records';
+import { amend, find } from '#data/records';
 import { dataOwner } from '#data/session';
 import { noteMailed, railSendDoc } from '#features/rail/manager-documents';
 import { railJobForDoc, railSyncStatuses } from '#features/rail/manager-reports';
@@ -57,10 +57,10 @@ export async function emailWithPDF(docId: string, skipPhotoCheck = false): Promi
     return false;
   }
   if (!(await isPriced(doc))) return false;
-  if (skipPhotoCheck) return sendOnce(docId);
+  if (skipPhotoCheck) return sendOnPress(docId);
   let hasLeft = false;
   await checkPhotosWarning(doc, async () => {
-    hasLeft = await sendOnce(docId);
+    hasLeft = await sendOnPress(docId);
   });
   return hasLeft;
 }
@@ -97,7 +97,7 @@ function askForPrice(docId: string, line: number, message: string): void {
   toast(message);
 }
 
-async function sendOnce(docId: string): Promise<boolean> {
+async function sendOnPress(docId: string): Promise<boolean> {
   if (gone.has(docId)) return false;
   if (leaving.has(docId)) {
     toast('Sending...');
@@ -200,6 +200,7 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
   // After a logout, or at the end of the session, the document is no longer this device's.
   if (dataOwner() !== owner) return false;
   if (failure && mayHaveGone(failure)) {
+    amend('docs', doc.id, { numberGiven: true });
     logSentEmail(doc, to, subject, 'unsure');
     tellUnsure(failure, to);
     return false;

@@ -144,6 +144,14 @@ async function plainDay(): Promise<void> {
   await goHome();
 }
 
+/** Home → 10, and home by itself. */
+async function finishedDay(): Promise<void> {
+  await press(job('a', '08:00', 10, { status: 'done' }));
+  autoLogKmHomeIfDayFinished(today);
+  await settled();
+  expect(kmOf(today)).toBe(20);
+}
+
 test.each<[string, () => Promise<void>, number]>([
   ['that goes as planned', plainDay, 24],
   [
@@ -217,13 +225,31 @@ test.each<[string, () => Promise<void>, number]>([
   [
     'that had seemed to be over',
     async () => {
-      await press(job('a', '08:00', 10, { status: 'done' }));
-      autoLogKmHomeIfDayFinished(today);
-      await settled();
-      expect(kmOf(today)).toBe(20);
+      await finishedDay();
       await press(job('b', '15:00', 30));
     },
     60,
+  ],
+  [
+    'on which one of two ways from home was a mistake',
+    async () => {
+      await finishedDay();
+      await typed({ to: at(11), km: '11', isReturn: true });
+      await typed({ to: at(13), km: '13' });
+      await deleted(tripTo(11));
+      await goHome();
+    },
+    46,
+  ],
+  [
+    'that went on from the last job, and not from home',
+    async () => {
+      await finishedDay();
+      await typed({ to: at(11), km: '11' });
+      await deleted(tripTo(11));
+      await press(job('b', '15:00', 12));
+    },
+    24,
   ],
   [
     'with a trip typed in afterwards',

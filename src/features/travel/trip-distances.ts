@@ -3,7 +3,7 @@
  * changes, the distances that the app has measured follow; what somebody typed stays.
  */
 import { type Drive, HOME } from '#core/day-chain';
-import { addDays, localDayStr, localTimeStr, todayStr } from '#core/days';
+import { addDays, todayStr } from '#core/days';
 import { freshId, grouped } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Trip } from '#core/types';
@@ -154,17 +154,8 @@ export async function _kmResolve(trip: Trip): Promise<void> {
 /** Brings the rest of a trip's day into line once the trip was logged, changed or deleted. */
 export function settleDay(trip: Trip): void {
   const [date, vehicleId] = [trip.date ?? '', _kmVehId(trip)];
-  keepTripHome(trip);
   reconcileDayOdo(date, vehicleId);
   void measureAnew(date, vehicleId);
-}
-
-/** Who drives on from home has been there: that trip home doesn't end the day any more. */
-function keepTripHome({ date, after = [], loggedAt }: Trip): void {
-  const home = find('kms', after[0]);
-  const now = new Date(loggedAt ?? 0);
-  if (!home?.homeReturn || home.time || date !== localDayStr(now)) return;
-  change('kms', home.id, { time: localTimeStr(now), loggedAt });
 }
 
 /** The drives that have been asked for in vain, and why: another change doesn't ask for them again. */
