@@ -100,7 +100,13 @@ test('a day with crew', async () => {
   const phone = await joinCrew('Kim');
   await sendJob('fence', 'Kim');
   await sendJob('roof', 'Kim');
-  await phone.getByText('Roof leak').waitFor();
+  await phone.locator('.tl-name', { hasText: 'Roof leak' }).click();
+  await press(phone, '#m-empjob', 'On my way');
+  await press(phone, '#m-empjob', 'Back');
+  await fetchEvents(owner);
+  await owner.click('.crew-bar');
+  await owner.locator('#m-crewtoday .crew-row:has-text("3 Hill Rd")').waitFor();
+  await goHome(owner);
 
   await phone.locator('.tl-name', { hasText: 'Mend the fence' }).click();
   await press(phone, '#m-empjob', '▶ Start timer');

@@ -55,8 +55,9 @@ function _crewTodayState(c: CrewMember): CrewDay {
   const [lastDone] = mine
     .filter((job) => !isToDo(job, today))
     .sort((one, other) => (doneOn(one) < doneOn(other) ? 1 : -1));
-  const current =
-    (run && mine.find(({ id }) => id === run.jobId)) ?? todays.find((job) => isToDo(job, today));
+  // They may have begun with a later one.
+  const chosen = run?.jobId ?? (isOnWay(c) ? c.stateJob : undefined);
+  const current = mine.find(({ id }) => id === chosen) ?? todays.find((job) => isToDo(job, today));
   return { c, run, current, todays, lastDone };
 }
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { parseScanDate } from './due-dates';
+import { parseScanDate, shownDue } from './due-dates';
 
 test.each([
   ['5/8/26', '2026-08-05'],
@@ -17,4 +17,12 @@ test.each([
   vi.useFakeTimers({ now: new Date('2026-12-23T09:00:00') });
   expect(parseScanDate(text)).toBe(day);
   vi.useRealTimers();
+});
+
+test.each([
+  ['2027-01-15', 'Fri 15 Jan 2027'],
+  ['12 January', '12 January'],
+  ['ASAP', 'ASAP'],
+])('the due date “%s” is shown as “%s”', (text, shown) => {
+  expect(shownDue(text)).toBe(shown);
 });

@@ -1,4 +1,4 @@
-import { addDays, localDayStr, MO, todayStr } from '#core/days';
+import { addDays, fmtDate, isDay, localDayStr, MO, todayStr } from '#core/days';
 
 /** Dates as people write them into work orders: the day stands before the month. */
 const MONTH = `(?:${MO.join('|')})[a-z]*\\.?`;
@@ -17,6 +17,11 @@ const WRITTEN_DATE = new RegExp(
 /** The date as it stands in a text; '' without one. */
 export function writtenDate(text: string): string {
   return (WRITTEN_DATE.exec(text)?.[0] ?? '').replace(/\.$/, '');
+}
+
+/** A due date as it was written: browsers take "12 January" for a day in 2001. */
+export function shownDue(text: string): string {
+  return isDay(text) ? fmtDate(text) : text;
 }
 
 /** The calendar day that a due date names; '' for one that names none, such as 'ASAP'. */

@@ -222,6 +222,14 @@ ${WEB_MAIL}`,
     reads: { ...ORDERED, siteContact: 'Priya Nolan — 0491 571 804', phone: '0491 571 804' },
   },
   {
+    name: 'where to ring the tenant',
+    ...agency,
+    subject: `Re: ${SUBJECT}`,
+    text: `The tenant is Priya, as I said. Best to ring her on 0491 571 804.\n\n${PHONE_MAIL}`,
+    says: 'The tenant is Priya',
+    reads: { ...ORDERED, siteContact: 'Priya Nolan — 0491 571 804' },
+  },
+  {
     name: 'another tenant',
     ...agency,
     subject: `Re: ${SUBJECT}`,
@@ -233,6 +241,18 @@ Mobile: 0491 573 770
 ${OFFICE_MAIL}`,
     says: 'New tenants have moved in',
     reads: { ...ORDERED, siteContact: 'Marcus Webb — 0491 573 770', phone: '0491 573 770' },
+  },
+  {
+    name: 'another unit, and who lives there',
+    ...agency,
+    subject: `Re: ${SUBJECT}`,
+    text: `Wrong unit, sorry! It's 9/220 Days Road. The tenant there is Elif Demir, 0491 570 158.\n\n${WEB_MAIL}`,
+    says: 'Wrong unit, sorry!',
+    reads: {
+      ...ORDERED,
+      address: '9/220 Days Road, Grange QLD 4051',
+      siteContact: 'Elif Demir — 0491 570 158',
+    },
   },
   {
     name: 'an answer to the user, who had asked something',

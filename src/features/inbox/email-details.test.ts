@@ -82,6 +82,7 @@ test.each([
     'From: Josh Lamaro\n\nPlease fix it.\nTenant: Elif\nPh: 0491 571 491\nEmail: e@gmail.com',
     bayview,
   ],
+  ['Hi Reed Maintenance, please replace the back door.', { jobType: 'Door' }],
   // Nobody has put a label before them.
   ...[
     'The tenant is Elif (0491571491).',

@@ -1,6 +1,7 @@
 /** Reads a work order's text without the AI: enough to start a quote or a job with. */
 import { capitalised, firstPart, spaced } from '#core/text';
 import { orderNotes, type WorkOrderPrefill } from '#core/work-order';
+import { BIZ } from '#data/business';
 import {
   _clientNameCore,
   _customerByEmail,
@@ -131,8 +132,10 @@ export function extractEmailDetails(mail: string, head: Partial<MailHead> = {}):
   const sites = sitesIn([...inOrder.map(siteAddress), ...[...subjects, home].map(addressIn)]);
   prefill.address = sites[0] ?? '';
   prefill.dueDate = firstSaid(inOrder, (message) => dueDate(message, day));
-  // "Vale Plumbing" may want a ceiling patched.
-  const work = prefill.from ? text.replaceAll(prefill.from, '') : text;
+  // "Vale Plumbing" may want a ceiling patched, and greet "Reed Maintenance".
+  const work = [prefill.from, BIZ.name]
+    .filter(Boolean)
+    .reduce((rest: string, name) => rest.replaceAll(name!, ''), text);
   prefill.jobType = jobType(work, labels, newest.subject || subject);
   prefill.orderNo = orderNumber([...subjects, text].join('\n'), labels);
   prefill.notes = orderNotes(prefill.orderNo, details(labels));

@@ -1,10 +1,11 @@
-import { _localDay, fmtDate, fmtShort } from '#core/days';
+import { _localDay, fmtShort } from '#core/days';
 import type { InboxLead } from '#core/types';
 import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
 import { viewJob } from '#features/jobs/job-detail';
 import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { _contactLine } from './client-match';
+import { shownDue } from './due-dates';
 import { dismissInbox, fwdOrders } from './forwarded-orders';
 import { jobFor } from './inbox-row';
 import { isAnswered } from './mail-cards';
@@ -59,8 +60,7 @@ export function orderFacts(order: Readonly<WorkOrderPrefill>): TemplateResult {
   return html`<dl>
     ${row('Customer', from && html`${from} ${isSaved}`)} ${row('Order No', orderNo)}
     ${row('Address', address, 'gold')} ${row('Work', jobType)}
-    ${row('Site Contact', _contactLine(siteContact, phone))}
-    ${row('Due', dueDate && fmtDate(dueDate))}
+    ${row('Site Contact', _contactLine(siteContact, phone))} ${row('Due', shownDue(dueDate))}
   </dl>`;
 }
 

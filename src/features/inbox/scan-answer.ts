@@ -1,12 +1,11 @@
 /** Has the AI read a work order, whichever way it came in, and makes a prefill of what it answers. */
 import { parseObject } from '#core/text';
 import { orderNotes, type WorkOrderAnswer, type WorkOrderPrefill } from '#core/work-order';
-import { _clientNameCore, businessDomainOf } from '#features/customers/customer-matching';
-import { holdsWords } from '#features/customers/prefill-matching';
+import { businessDomainOf } from '#features/customers/customer-matching';
 import { _aiProxy, type AiBlock, QUICK_MODEL, textOf } from '#services/ai';
 import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
 import { _compactWorkOrderPrefill } from './scan-title';
-import { isOfContact, withoutContact } from './site-contact';
+import { isOfContact, isSamePerson, withoutContact } from './site-contact';
 
 const WO_SCAN_PROMPT = `You are reading a work order or quote request that was sent to an Australian sole-trader tradesperson, so that they can create a job from it. It may be a body-corporate or property-manager work order, a maintenance request or a request to quote.
 
@@ -81,10 +80,4 @@ export function _woPrefillFromAI(
   // The document's own customer counts: the mail around it names others, too.
   const text = customer ? '' : `${sourceText}\n${prefill.notes}`;
   return _applyClientMatch(prefill, withoutContact(text, contact));
-}
-
-/** "Ms Chloe Baxter" is Chloe Baxter. */
-function isSamePerson(one: string, other: string): boolean {
-  const [name, longer] = [one, other].map(_clientNameCore).toSorted((a, b) => a.length - b.length);
-  return name !== '' && holdsWords(longer!, name!);
 }

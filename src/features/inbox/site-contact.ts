@@ -2,6 +2,7 @@
 import { _digitsOnly, _normPhoneDigits, firstPart, PHONE_NUMBER } from '#core/text';
 import { BIZ } from '#data/business';
 import { _clientNameCore, businessDomainOf } from '#features/customers/customer-matching';
+import { holdsWords } from '#features/customers/prefill-matching';
 import { ADDRESS, firstSaid, type ForwardedMessage, LINE_BREAK } from './forwarded-mail';
 import { isOwn, type LabelledMessage } from './mail-thread';
 import type { LabelledValue } from './order-labels';
@@ -11,6 +12,7 @@ interface SiteContact {
   phone: string;
 }
 
+const NAME = String.raw`\p{Lu}[\p{L}'’-]+`;
 /** Not inside a longer number. */
 export const PHONE = new RegExp(`(?<![\\w+])\\(?${PHONE_NUMBER.source}(?!\\w)`);
 /** What is said of whoever opens the door, without a label: "The tenant is Priya", "ring Priya Nolan". */
@@ -18,7 +20,13 @@ const ABOUT_SITE =
   /\b(?:tenants?|residents?|occup(?:ants?|iers?)|(?:arrange|arranging|for|gain|organise) access)\b/i;
 /** "Contact Number: …" is a label. */
 const RING_THEM = /\b(?:[Rr]ing|[Cc]all|[Pp]hone|[Tt]ext|[Cc]ontact)\s+(?!\p{L}+\s*:)\p{Lu}\p{Ll}/u;
-const THEIR_NUMBER = /\b(?:her|his|their|new) (?:new |correct )?(?:number|phone|mobile)\b/i;
+/** "The tenant there is Elif Demir", "the new tenant, Elif, 0491 570 158". */
+const NAMED_ON_SITE = new RegExp(
+  String.raw`\b(?:[Tt]enant|[Rr]esident|[Oo]ccupant)s?(?:,|\b[^,.!?\d]{0,40}?\b(?:is|are|named|called)(?:\snow)?)\s+(${NAME}(?:(?:\s${NAME})+|(?=\W{1,3}(?:on\s)?${PHONE_NUMBER.source})))`,
+  'u',
+);
+const THEIR_NUMBER =
+  /\b(?:(?:her|his|their|new) (?:new |correct )?(?:number|phone|mobile)|(?:ring|call|text|phone) (?:her|him|them))\b/i;
 /** Some of them read like a phone number. */
 const OTHER_NUMBERS = /\b(?:abn|acn|bsb|fax|f:)\b[^\n\d]{0,12}[\d ()+]+/gi;
 
@@ -36,11 +44,24 @@ export function siteContact(
   const name = found?.name || firstSaid(labelled, (contact) => contact?.name ?? '');
   // The number may have changed since, and nobody writes a label above it then.
   const newer = place < 0 ? messages : messages.slice(0, place);
-  const said = firstSaid(newer, ({ text }) => phoneOnSite(text, name)) || found?.phone;
+  const said = firstSaid(newer, ({ text }) => phoneOnSite(text, name));
+  // At the right address somebody else lives, and the number is theirs.
+  const next = said && firstSaid(newer, ({ text }) => personOnSite(text));
+  if (next && !isSamePerson(next, name)) return { name: next, phone: said };
   // What an agency's text gives is for the work: its own number stands below its name. What is older
   // than the name is somebody else's.
   const about = isBusiness ? messages.slice(0, place < 0 ? undefined : place + 1) : [];
-  return { name, phone: said || firstSaid(about, ({ text }) => phoneIn(text)) };
+  return { name, phone: said || found?.phone || firstSaid(about, ({ text }) => phoneIn(text)) };
+}
+
+function personOnSite(text: string): string {
+  return firstSaid(sentencesOf(text), (sentence) => NAMED_ON_SITE.exec(sentence)?.[1] ?? '');
+}
+
+/** "Ms Chloe Baxter" is Chloe Baxter. */
+export function isSamePerson(one: string, other: string): boolean {
+  const [name, longer] = [one, other].map(_clientNameCore).toSorted((a, b) => a.length - b.length);
+  return name !== '' && holdsWords(longer!, name!);
 }
 
 /** The number of whoever opens the door, where a text speaks of them. */

@@ -1,5 +1,5 @@
 /** Makes a quote, a site visit or a job of a work order. */
-import { fmtDate, fmtShort, fmtTime, todayStr } from '#core/days';
+import { fmtShort, fmtTime, todayStr } from '#core/days';
 import { lined } from '#core/text';
 import type { WorkOrderPrefill } from '#core/work-order';
 import { draft } from '#features/documents/doc-draft';
@@ -10,7 +10,7 @@ import { _slotDurLabel } from '#features/slots/slot-times';
 import { openGoQuoteSlotPicker } from '#features/slots/visit-when';
 import { toast } from '#ui/message-bar';
 import { _contactLine } from './client-match';
-import { parseScanDate } from './due-dates';
+import { parseScanDate, shownDue } from './due-dates';
 
 /** `goquote` books a look at the work before it is priced. */
 export type Destination = 'goquote' | 'quote' | 'job';
@@ -110,7 +110,7 @@ function notesFor(
   // 'ASAP' is no day that the work could be booked on.
   const isBookedForIt = destination !== 'quote' && parseScanDate(dueDate) !== '';
   return lined(
-    dueDate && !isBookedForIt && `Due: ${fmtDate(dueDate)}`,
+    dueDate && !isBookedForIt && `Due: ${shownDue(dueDate)}`,
     phone && destination !== 'job' && `Contact phone: ${phone}`,
     notes,
   ).trim();

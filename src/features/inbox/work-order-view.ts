@@ -1,5 +1,4 @@
 /** One work order to read, and the ways to go on with it. */
-import { fmtDate } from '#core/days';
 import type { ForwardedOrder, WorkOrderPrefill } from '#core/work-order';
 import { busyWhile } from '#ui/busy';
 import { detailRow } from '#ui/details';
@@ -10,6 +9,7 @@ import { screen, waiting } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
 import { saveAttachment } from './attached-pdf';
 import { _contactLine } from './client-match';
+import { shownDue } from './due-dates';
 import { fwdOrders, ordersUsed } from './forwarded-orders';
 import { type Destination, jobFromEmail, type OrderInHand } from './work-order-creation';
 
@@ -96,7 +96,7 @@ function facts(prefill: Readonly<WorkOrderPrefill>): TemplateResult {
       ${detailRow('Customer', from)} ${detailRow('Written by', writer)}
       ${detailRow('Order No', orderNo)} ${detailRow('Site Address', address)}
       ${detailRow('Work', jobType)} ${detailRow('Site Contact', _contactLine(siteContact, phone))}
-      ${detailRow('Due', dueDate && fmtDate(dueDate))}
+      ${detailRow('Due', shownDue(dueDate))}
     </dl>
     ${section('Job Description', notes)}`;
 }
