@@ -88,28 +88,36 @@ async function freeCode(query: Query): Promise<string> {
   }
 }
 
-/** Tells a business whether its invite was followed. */
-export async function resolveConnection({ rail, body }: RailRequest): Promise<object> {
-  const { query } = rail.database;
-  const [invite] = await query<Invite>(
-    // Somebody may be accepting it at the last moment: then it has not expired.
-    'select * from invites where jti = $1 and owner_token = $2 for share',
-    [textOf(body.jti), tokenHash(textOf(body.token))],
-  );
-  if (!invite) throw refusal(404, 'unknown_invite');
-  const [connection] = await query<Connection>('select * from connections where jti = $1', [
-    invite.jti,
-  ]);
-  if (connection?.revoked_at) throw refusal(410, 'revoked');
-  if (!connection && invite.expires_at < new Date()) throw refusal(410, 'expired');
-  if (!connection) return { ok: false, reason: 'pending' };
-  const { id, kind, peer_name, business, slot } = connection;
-  return {
-    connection_id: id,
-    kind,
-    counterparty: { name: peer_name },
-    employee_id: placeOf(business, slot),
-  };
+/**
+ * Tells a business whether its invite was followed. One that it takes back lasts no longer, unless somebody has
+ * followed it.
+ */
+export function resolveConnection({ rail, body }: RailRequest): Promise<object> {
+  const { jti, token, take_back } = body;
+  return rail.database.transaction(async (query) => {
+    const [invite] = await query<Invite>(
+      // Somebody may be accepting it at the last moment: then it has not expired.
+      'select * from invites where jti = $1 and owner_token = $2 for update',
+      [textOf(jti), tokenHash(textOf(token))],
+    );
+    if (!invite) throw refusal(404, 'unknown_invite');
+    const [connection] = await query<Connection>('select * from connections where jti = $1', [
+      invite.jti,
+    ]);
+    if (connection?.revoked_at) throw refusal(410, 'revoked');
+    if (!connection && invite.expires_at < new Date()) throw refusal(410, 'expired');
+    if (!connection) {
+      if (take_back) await query('update invites set expires_at = now() where jti = $1', [jti]);
+      return { ok: false, reason: 'pending' };
+    }
+    const { id, kind, peer_name, business, slot } = connection;
+    return {
+      connection_id: id,
+      kind,
+      counterparty: { name: peer_name },
+      employee_id: placeOf(business, slot),
+    };
+  });
 }
 
 /** Connects whoever presents a crew member's code or a property manager's link. */

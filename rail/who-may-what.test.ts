@@ -154,6 +154,21 @@ test('a code works once, and again only for whoever lost the answer', async () =
   expect((await join()).body.reason).toBe('replay');
 });
 
+test('a code that is taken back joins nobody, and whoever had joined stays', async () => {
+  for (const isFollowed of [false, true]) {
+    const { body: invite } = await call('issue-link', { ...as('owner'), kind: 'employee' });
+    const join = () => call('confirm-connection', { code: invite.code, party: {} });
+    if (isFollowed) await join();
+    const question = { jti: invite.jti, token: invite.tok, take_back: true };
+    const { body: answer } = await call('resolve-connection', question);
+    expect(answer).toMatchObject(
+      isFollowed ? { kind: 'employee' } : { ok: false, reason: 'pending' },
+    );
+    // Its phone may not have heard yet that it has joined.
+    expect((await join()).body.reason).toBe(isFollowed ? undefined : 'bad_code');
+  }
+});
+
 test('codes expire and can’t be guessed, which keeps nobody else from joining', async () => {
   const { body: invite } = await call('issue-link', { ...as('owner'), kind: 'employee' });
   backend.settings.callerHeader = 'x-real-ip';

@@ -132,7 +132,8 @@ export async function railPollLink(): Promise<number> {
 export async function railAskAbout(jti: string): Promise<boolean> {
   const invite = railWatched().find((held) => held.jti === jti);
   if (!invite) return false;
-  const question = { jti, token: invite.tok };
+  // Nobody can follow it after that, unless somebody already has.
+  const question = { jti, token: invite.tok, ...(invite.closed && { take_back: true }) };
   // Without signal it's asked about with the next pass.
   const answer = await railCall<ResolvedLink>('resolve-connection', question).catch(() => null);
   if (!answer) return false;
