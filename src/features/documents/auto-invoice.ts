@@ -2,8 +2,9 @@
 import { unpricedCrewLineIdx } from '#core/document-lines';
 import { guarded } from '#core/guard';
 import { unsentInvoice } from '#core/job-account';
+import { isFinished } from '#core/job-statuses';
 import { docTotal, dollars, lineTotal } from '#core/money';
-import { streetOf } from '#core/text';
+import { dashed, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { customerOf } from '#data/names';
@@ -28,7 +29,7 @@ import { takeOffered } from './offered-invoice';
 import { checkPhotosWarning } from './photos-question';
 import { emailWithPDF } from './send-document';
 import { unclearNotices } from './unclear-questions';
-import { invoiceHints, unclearWork } from './unclear-work';
+import { forgetLeftOff, invoiceHints, nothingToBill, unclearWork } from './unclear-work';
 
 /** The job whose invoice is on offer. */
 let offeredJobId = '';
@@ -51,6 +52,7 @@ export function checkAutoInvoice({ id }: Job): void {
 
 /** False when the job has no invoice to offer: it goes on, or there is nobody or nothing to bill. */
 export function offerInvoice(job: Job): boolean {
+  forgetLeftOff(job);
   if (!drawOffer(job)) return false;
   coachIntercept(
     'auto_invoice',
@@ -68,7 +70,7 @@ export function refreshOffer(): boolean {
   const unsent = job && unsentInvoice(accountOf(job));
   if (unsent) {
     toastAction(`${unsent.number} isn’t sent yet`, 'View', () => viewDoc(unsent.id));
-  } else toast(job ? 'Nothing left to bill' : 'This job has been deleted');
+  } else toast(job ? nothingToBill([job]) : 'This job has been deleted');
   return false;
 }
 
@@ -104,7 +106,8 @@ function drawOffer(job: Job): boolean {
   _autoInvDoc = invoice;
   const isBilled = accountOf(job).invoices.length > 0;
   const title = invoice ? 'Invoice Ready' : isBilled ? 'Anything Else to Bill?' : 'No Invoice Yet';
-  paint('ai-title', `Job Complete — ${title}`);
+  // Work that goes on is billed from its own screen.
+  paint('ai-title', dashed(isFinished(job) && 'Job Complete', title));
   paint('ai-subtitle', [customerOf(job), streetOf(job.address)].filter(Boolean).join(' • '));
   paint('ai-unclear', questions(job));
   element('ai-invoice').hidden = !invoice;

@@ -22,7 +22,7 @@ import { docFormFields, fillDocForm } from './doc-fields';
 import { renderBundleToggle } from './doc-form-look';
 import { emptyLine, flashUnpricedCrewLine, renderLI } from './doc-lines';
 import { renderDocPhotoPreview } from './doc-photos';
-import { recipientOf } from './doc-recipient';
+import { shownAddress } from './doc-recipient';
 import { notesFor } from './doc-start';
 import { resetScopeButton } from './doc-wording';
 
@@ -94,7 +94,7 @@ function fieldsOfJob(job: Job): Partial<Doc> {
   return {
     customerId: job.customerId,
     customerName: job.customerName || (cName(job.customerId) ?? ''),
-    custEmail: recipientOf(job),
+    custEmail: shownAddress(job),
     custEmailTyped: job.custEmailTyped,
     phone: job.phone,
     siteAddress: job.address,
@@ -131,7 +131,7 @@ export function editDoc(docId: string): void {
   const doc = find('docs', docId);
   if (!doc) return;
   const customer = find('custs', doc.customerId);
-  const shown = { phone: doc.phone || customer?.phone, custEmail: recipientOf(doc) };
+  const shown = { phone: doc.phone || customer?.phone, custEmail: shownAddress(doc) };
   openForm({ ...doc, ...shown }, customer?.address, doc);
   flashUnpricedCrewLine();
 }

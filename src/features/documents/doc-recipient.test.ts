@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { hold } from '#data/lists';
-import { isChosenAddress, recipientOf } from './doc-recipient';
+import { isChosenAddress, recipientOf, shownAddress } from './doc-recipient';
 import { buildInvoiceFromJob } from './invoice-from-job';
 
 beforeEach(() => {
@@ -25,11 +25,13 @@ test.each<[what: string, now: string, shown: Partial<Doc>, isChosen: boolean]>([
   expect(isChosenAddress({ customerId: 'c_1', custEmail }, shown)).toBe(isChosen);
 });
 
-test('an address that can’t be right is none: another one of the customer’s counts, too', () => {
+test('an address that can’t be right is none, but is there to be put right', () => {
   const invoice = { customerId: 'c_1', custEmail: 'anna@home.example' };
   hold('custs', [{ id: 'c_1', name: 'Anna', email: 'anna@reed,example' }]);
   expect(recipientOf({ customerId: 'c_1' })).toBe('');
+  expect(shownAddress({ customerId: 'c_1' })).toBe('anna@reed,example');
   expect(recipientOf(invoice)).toBe('anna@home.example');
+  expect(shownAddress(invoice)).toBe('anna@home.example');
   hold('custs', [{ id: 'c_1', name: 'Anna', email: 'anna@reed.example, jo@reed.example' }]);
   expect(recipientOf(invoice)).toBe('anna@reed.example, jo@reed.example');
 });

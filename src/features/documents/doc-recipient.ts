@@ -30,10 +30,19 @@ export function billedName({ customerId, customerName }: Doc): string {
  * last: it may be a namesake's.
  */
 export function recipientOf(record: Addressed): string {
+  return addressesOf(record).find(isMailAddress)?.trim() ?? '';
+}
+
+/** The same for a form: one that was mistyped is put right there. */
+export function shownAddress(record: Addressed): string {
+  return recipientOf(record) || (addressesOf(record).find(Boolean) ?? '');
+}
+
+function addressesOf(record: Addressed): readonly (string | undefined)[] {
   const saved = find('custs', record.customerId)?.email;
   const own = record.custEmail;
   const choices = record.custEmailTyped ? [own, saved] : [saved, own];
-  return [...choices, savedCustomer(record)?.email].find(isMailAddress)?.trim() ?? '';
+  return [...choices, savedCustomer(record)?.email];
 }
 
 /**

@@ -6,7 +6,7 @@ import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { accountOf } from '#data/job-accounts';
 import { find, lastRestore } from '#data/records';
-import { recipientOf } from './doc-recipient';
+import { shownAddress } from './doc-recipient';
 import { freshDoc, notesFor } from './doc-start';
 
 /**
@@ -83,7 +83,7 @@ function addressOf(job: Job, quotes: readonly Doc[]): Pick<Doc, 'custEmail' | 'c
   const chosen = [...quotes, job].find(({ custEmailTyped }) => custEmailTyped);
   return chosen
     ? { custEmail: chosen.custEmail, custEmailTyped: true }
-    : { custEmail: recipientOf(job) };
+    : { custEmail: shownAddress(job) };
 }
 
 /** One price stands for all of it: what no quote's scope tells of is named beside it. */

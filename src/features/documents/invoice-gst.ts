@@ -1,7 +1,6 @@
 /** GST follows the business: one that isn't registered may charge its customers none. */
 import { hasGoneOut } from '#core/document-figures';
-import { docSubtotal, hasGst, shownTotal } from '#core/money';
-import { fmtMoney } from '#core/text';
+import { docSubtotal, dollars, hasGst, shownTotal } from '#core/money';
 import type { Doc, DocType, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { accountOf } from '#data/job-accounts';
@@ -21,8 +20,8 @@ export function mayAddGst(type: DocType, stored?: Doc | null): boolean {
 export async function isWithoutWrongGst(docId: string): Promise<boolean> {
   const invoice = find('docs', docId);
   if (!invoice || !hasGst(invoice) || mayAddGst(invoice.type, invoice)) return true;
-  const [total, before] = [docSubtotal(invoice), shownTotal(invoice)].map(fmtMoney);
-  const question = `You aren’t registered for GST.\n\n${invoice.number} goes out without it, at $${total} in place of $${before}.`;
+  const [total, before] = [docSubtotal(invoice), shownTotal(invoice)].map(dollars);
+  const question = `You aren’t registered for GST.\n\n${invoice.number} goes out without it, at ${total} in place of ${before}.`;
   if (!(await ask(question, { yes: 'Take GST off' }))) return false;
   change('docs', docId, { gst: '0' });
   return true;

@@ -12,7 +12,7 @@ import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { invoiceOfQuote } from './quote-billing';
-import { recipientOf } from './doc-recipient';
+import { shownAddress } from './doc-recipient';
 
 const VIEWER_CLOSED_MS = 400;
 
@@ -39,7 +39,7 @@ export function scheduleFromQuote(docId: string): void {
     status: 'confirmed',
     customerId: quote.customerId,
     customerName: quote.customerName,
-    custEmail: recipientOf(quote),
+    custEmail: shownAddress(quote),
     custEmailTyped: quote.custEmailTyped,
     phone: quote.phone,
     address: quote.siteAddress,

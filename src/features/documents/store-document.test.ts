@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { joined } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import { hold } from '#data/lists';
-import { change, find, put } from '#data/records';
+import { amend, change, find, put } from '#data/records';
 import { buildInvoiceFromJob } from './invoice-from-job';
 import { storeBuilt } from './store-document';
 
@@ -29,6 +29,22 @@ test('of two prices that two people bill apart the newer one stands, with what i
       items: [{ price: '100' }],
       pieces: [{ id: 'q', amount: 100 }],
     });
+  }
+  vi.useRealTimers();
+});
+
+test('the lines of a built invoice stay in their order, and what is added comes last', () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 1, 3) });
+  const lines = ['Deck', 'Stairs'].map((desc) => ({ id: desc, desc, qty: '1', price: '90' }));
+  hold('jobs', [{ id: 'j', status: 'done', customerName: 'Anna', lineItems: lines }]);
+  hold('docs', []);
+  vi.advanceTimersByTime(60_000);
+  change('jobs', 'j', { lineItems: [{ ...lines[0]!, price: '100' }, lines[1]!] });
+  const built = storeBuilt(buildInvoiceFromJob(find('jobs', 'j'))!);
+  const items = [...built.items!, { id: 'Deck+90', desc: 'Deck (extra)', qty: '1', price: 10 }];
+  const dearer = amend('docs', built.id, { items })!;
+  for (const invoice of [joined(built, dearer), joined(dearer, built)]) {
+    expect(invoice.items?.map(({ desc }) => desc)).toEqual(['Deck', 'Stairs', 'Deck (extra)']);
   }
   vi.useRealTimers();
 });

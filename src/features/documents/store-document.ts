@@ -31,8 +31,10 @@ function agesOf({ jobId, items = [], pieces = [] }: Doc): Record<string, number>
     ];
     return Math.max(1, Math.round(Math.max(...changes) / 1000));
   };
-  return Object.fromEntries([
-    ...items.map(({ id }) => [`items/${id}`, ageOf(id)]),
-    ...pieces.map(({ id }) => [`pieces/${id}`, ageOf(id)]),
-  ]);
+  const listAges = (list: string, entries: readonly { readonly id?: string }[]) => {
+    const ages = entries.map(({ id }) => [`${list}/${id}`, ageOf(id)] as const);
+    // Without one for their order the customer would read the newest line last.
+    return [...ages, [list, Math.max(1, ...ages.map(([, age]) => age))] as const];
+  };
+  return Object.fromEntries([...listAges('items', items), ...listAges('pieces', pieces)]);
 }

@@ -6,7 +6,14 @@ import { hold } from '#data/lists';
 import { find } from '#data/records';
 import { buildInvoiceFromJob } from './invoice-from-job';
 import { storeBuilt } from './store-document';
-import { chargeToo, invoiceHints, leaveOut, unclearWork } from './unclear-work';
+import {
+  chargeToo,
+  forgetLeftOff,
+  invoiceHints,
+  leaveOut,
+  nothingToBill,
+  unclearWork,
+} from './unclear-work';
 
 const first: Doc = {
   id: 'q',
@@ -63,12 +70,26 @@ test('a quote that nobody approved is left off one invoice, and asked about with
   ]);
   leaveOut('j', 'q');
   expect(asked()).toHaveLength(1);
+  leaveOut('j', 'x');
+  expect(asked()).toEqual([]);
+  expect(nothingToBill([job])).toBe('Nothing to bill yet');
+  forgetLeftOff(job);
+  expect(asked()).toHaveLength(2);
+  leaveOut('j', 'q');
   chargeToo('j', 'x');
   expect(buildInvoiceFromJob(job)?.items).toHaveLength(2);
   storeBuilt(buildInvoiceFromJob(job)!);
   hold('jobs', [{ ...job, lineItems: [line, { ...line, id: 'm' }] }]);
   expect(asked()).toEqual(['QT-001, not approved: $1,100.00']);
   expect(find('docs', 'q')?.status).toBe('sent');
+});
+
+test('only a property manager can say yes to what they had approved at another price', () => {
+  hold('jobs', [{ id: 'q_job', status: 'done', customerName: 'Ray & Co' }]);
+  hold('docs', [{ ...first, id: 'pm', approvedByPM: true, approvedTotal: 1000 }]);
+  const [question] = unclearWork(find('jobs', 'q_job')!);
+  expect(question?.add).toBeUndefined();
+  expect(question?.text(dollars)).toContain('approved at $1,000.00. Send it to your PM again');
 });
 
 test('a deposit that a quote has asked for is recalled with its invoice', () => {

@@ -39,6 +39,17 @@ export interface UnclearWork {
  */
 const leftOff = new Map<string, number>();
 
+/** Whoever opens the offer anew may have thought better of it. */
+export function forgetLeftOff(job: Job): void {
+  for (const { id } of accountOf(job).quotes) leftOff.delete(id);
+}
+
+/** What is said once nothing is asked any more: what was left out keeps its job open. */
+export function nothingToBill(jobs: readonly Job[]): string {
+  const isLeft = jobs.some((job) => isOpen(accountOf(job)));
+  return isLeft ? 'Nothing to bill yet' : 'Nothing left to bill';
+}
+
 export function unclearWork(job: Job): UnclearWork[] {
   const account = accountOf(job);
   const { pieces, unanswered, crewExpenses, invoices } = account;
@@ -75,12 +86,13 @@ function notOn(what: string, amount: string): string {
 function quoteQuestion(quote: Doc): Question {
   const { id, number, approvedTotal = 0, approvedByPM } = quote;
   const total = shownTotal(quote);
-  const text = (money: Money) =>
-    isRepriced(quote)
-      ? `${number}: ${money(total)}, approved at ${money(approvedTotal)}`
-      : `${number}, not approved: ${money(total)}`;
   // A property manager approves each price anew.
   const isTheirs = approvedByPM && isRepriced(quote);
+  const next = isTheirs ? '. Send it to your PM again' : '';
+  const text = (money: Money) =>
+    isRepriced(quote)
+      ? `${number}: ${money(total)}, approved at ${money(approvedTotal)}${next}`
+      : `${number}, not approved: ${money(total)}`;
   return { id, text, ...(!isTheirs && { add: 'Add it' }), leaveOut: 'Leave it out' };
 }
 

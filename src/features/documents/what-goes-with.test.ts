@@ -24,7 +24,7 @@ const invoice: Doc = {
 test.each<{ doc: Doc; jobs?: Job[]; others?: Doc[]; lost: string }>([
   { doc: invoice, lost: '$1,430.00 has been paid on it and won’t count any more.' },
   { doc: { ...invoice, amountPaid: 0 }, lost: '' },
-  { doc: quote, lost: 'The job “Mowing” on 03/02/2026 takes its price from it.' },
+  { doc: quote, lost: 'The job “Mowing” on Tue 3 Feb 2026 takes its price from it.' },
   { doc: quote, others: [invoice], lost: '' },
   {
     doc: quote,

@@ -1,7 +1,8 @@
 /** What goes with a document, in a sentence: whoever deletes it has to know before. */
-import { fmtShort } from '#core/days';
+import { fmtDate } from '#core/days';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
-import { fmtMoney, spaced } from '#core/text';
+import { spaced } from '#core/text';
 import type { Doc } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
@@ -15,7 +16,7 @@ export function goesWith(doc: Doc): string {
 export function forgottenPayments({ type, amountPaid }: Doc): string {
   const paid = toNumber(amountPaid);
   if (type !== 'invoice' || paid <= 0) return '';
-  return `$${fmtMoney(paid)} has been paid on it and won’t count any more.`;
+  return `${dollars(paid)} has been paid on it and won’t count any more.`;
 }
 
 function lostPrice({ id, type, jobId }: Doc): string {
@@ -28,7 +29,7 @@ function lostPrice({ id, type, jobId }: Doc): string {
   const job = priced.find(({ seriesId }) => seriesId) ?? priced[0];
   if (!job) return '';
   const { type: work, date, seriesId } = job;
-  const day = !seriesId && date && `on ${fmtShort(date)}`;
+  const day = !seriesId && date && `on ${fmtDate(date)}`;
   return spaced(
     'The',
     seriesId ? 'series' : 'job',

@@ -1,9 +1,8 @@
 /** Who is charged for an expense. Its line stands on their work, and on what was quoted and billed of that. */
 import { hasGoneOut } from '#core/document-figures';
-import { lineTotal } from '#core/money';
+import { dollars, lineTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { grouped } from '#core/records';
-import { fmtMoney } from '#core/text';
 import type { Doc, Expense, Job, LineItem } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -76,7 +75,7 @@ function chargeText({ expenseId, jobs, docs }: Charge): string {
     : (docs[0]?.items ?? jobs[0]?.lineItems ?? []);
   const amounts = lines.filter((line) => isLineOf(expenseId, line)).map(lineTotal);
   const sum = amounts.reduce((total, amount) => total + amount, 0);
-  return `${customerOf(first!) || 'The customer'} is still charged $${fmtMoney(sum)}`;
+  return `${customerOf(first!) || 'The customer'} is still charged ${dollars(sum)}`;
 }
 
 function isUnpaid({ docs }: Charge): boolean {

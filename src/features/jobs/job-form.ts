@@ -14,7 +14,7 @@ import {
   matchPrefillCustomer,
   readAddress,
 } from '#features/customers/prefill-matching';
-import { isChosenAddress, recipientOf } from '#features/documents/doc-recipient';
+import { isChosenAddress, shownAddress } from '#features/documents/doc-recipient';
 import { scheduling } from '#features/documents/schedule-approved';
 import { syncJobClientBtn } from '#features/records/customer-pickers';
 import { fillTexts, readTexts } from '#ui/form-texts';
@@ -68,7 +68,7 @@ export function newJob(date = '', prefill: JobPrefill = {}): void {
 export function editJob(id: string): void {
   const job = find('jobs', id);
   if (!job) return;
-  openJobForm('Edit Job', { ...job, custEmail: recipientOf(job) }, job);
+  openJobForm('Edit Job', { ...job, custEmail: shownAddress(job) }, job);
   unlockAllSteps();
 }
 

@@ -1,3 +1,4 @@
+import { docTotal } from '#core/money';
 import { spaced } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { customerOf } from '#data/names';
@@ -23,6 +24,7 @@ import { type Refusal, refusalOf } from './voice-doc-checks';
 import { sendConfirmed } from './voice-doc-sending';
 import { type CardButton, endTake, leaveVoice, outcomeCard } from './voice-outcome';
 import { showLapse } from './voice-refusals';
+import { _voiceSpokenMoney } from './voice-times';
 import { tokenBlock, tokenWords } from './voice-token-block';
 import { askWhatIsCharged, spokenUnclear, unclearQuestions } from './voice-unclear-work';
 
@@ -30,11 +32,12 @@ import { askWhatIsCharged, spokenUnclear, unclearQuestions } from './voice-uncle
 
 const ANSWER_MS = 9000;
 
-export function _voiceMarkDonePostInvoice(jobId: string): void {
+/** `isAnew` after an answer, or a change from elsewhere: whoever only listens has to hear what it comes to. */
+export function _voiceMarkDonePostInvoice(jobId: string, isAnew = false): void {
   const job = find('jobs', jobId);
   const invoice = buildInvoiceFromJob(job);
   if (job && !invoice) {
-    askWhatIsCharged([job], () => _voiceMarkDonePostInvoice(jobId), ['Job’s done.']);
+    askWhatIsCharged([job], () => _voiceMarkDonePostInvoice(jobId, true), ['Job’s done.']);
     return;
   }
   if (!job || !invoice) {
@@ -49,7 +52,7 @@ export function _voiceMarkDonePostInvoice(jobId: string): void {
     voice._voiceState = 'confirming';
     voice._voiceToken = null;
     if (refusal === 'crew' || refusal === 'zero') await offerDraft(job, invoice, refusal);
-    else await offerToSend(job, invoice, isOn);
+    else await offerToSend(job, invoice, isAnew, isOn);
   });
 }
 
@@ -72,7 +75,12 @@ async function offerDraft(job: Job, invoice: Doc, refusal: Refusal): Promise<voi
   );
 }
 
-async function offerToSend(job: Job, invoice: Doc, isOn: () => boolean): Promise<void> {
+async function offerToSend(
+  job: Job,
+  invoice: Doc,
+  isAnew: boolean,
+  isOn: () => boolean,
+): Promise<void> {
   _voiceMintToken();
   _voiceSetStatus('Job done — send the invoice?');
   showOffer(
@@ -87,7 +95,8 @@ async function offerToSend(job: Job, invoice: Doc, isOn: () => boolean): Promise
   const way = _voiceCanHearAnswers()
     ? `Want me to send the invoice to ${who}? Say ${tokenWords()} to send it, or save it as a draft.`
     : `Tap send on the card to invoice ${who}, or leave it as a draft.`;
-  await _voiceSpeak(spaced('Job’s done.', spokenUnclear([job]), way));
+  const lead = isAnew ? `It comes to ${_voiceSpokenMoney(docTotal(invoice))} now.` : 'Job’s done.';
+  await _voiceSpeak(spaced(lead, spokenUnclear([job]), way));
   if (isOn()) await _voiceMarkDoneInvListen(isOn);
 }
 
@@ -98,7 +107,7 @@ function showOffer(job: Job, lines: readonly CardRow[], send: readonly CardButto
     { label: 'No invoice', press: voiceMarkDoneNoInv },
   ];
   const words = tokenBlock('Say this to send it', '… or save it as a draft below');
-  const unclear = unclearQuestions([job], () => _voiceMarkDonePostInvoice(job.id));
+  const unclear = unclearQuestions([job], () => _voiceMarkDonePostInvoice(job.id, true));
   _voiceShowResult(outcomeCard('Job marked done ✓', lines, buttons, html`${unclear} ${words}`));
 }
 
@@ -143,7 +152,7 @@ function _voiceMarkDoneInvCommit(isSend: boolean): void {
   const jobId = offered.jobId ?? '';
   const taken = takeOffered(offered);
   if (taken.is !== 'stored') {
-    showLapse(taken, () => _voiceMarkDonePostInvoice(jobId));
+    showLapse(taken, () => _voiceMarkDonePostInvoice(jobId, true));
     return;
   }
   const { invoice } = taken;

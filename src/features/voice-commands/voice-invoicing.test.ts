@@ -193,6 +193,7 @@ test('a price that is corrected while a card waits is shown before anything is s
     expect(lists.docs).toEqual([]);
     expect(toast).toHaveBeenLastCalledWith('That work has just been changed — check it again');
     expect(shown()).toContain('$400.00');
+    expect(lastWords()).toContain('400');
     tap('Send');
     expect(lists.docs).toMatchObject([{ items: [{ price: 400 }] }]);
     expect(sent()).toHaveLength(place + 1);

@@ -7,7 +7,7 @@ import { customerOf } from '#data/names';
 import { gstNotice, gstHint } from '#features/documents/invoice-gst';
 import { awaitsInvoice, mayBeBilled } from '#features/documents/invoice-from-job';
 import { unclearNotices } from '#features/documents/unclear-questions';
-import { invoiceHints, unclearWork } from '#features/documents/unclear-work';
+import { invoiceHints, nothingToBill, unclearWork } from '#features/documents/unclear-work';
 import { sameTake, voice } from '#features/voice/voice-session';
 import { html, nothing, type Paintable } from '#ui/paint';
 import { endTake, outcomeCard } from './voice-outcome';
@@ -72,7 +72,7 @@ export function askWhatIsCharged(
   const accounts = jobs.map(accountOf);
   const isBegun = accounts.some(({ invoices }) => invoices.length > 0);
   const question = isBegun ? 'There may be more to bill' : 'No invoice yet';
-  const title = hasQuestions ? question : 'Nothing left to bill';
+  const title = hasQuestions ? question : nothingToBill(jobs);
   const unsent = hasQuestions ? [] : accounts.flatMap((account) => unsentInvoice(account) ?? []);
   const next = unsent.map(({ number }) => `${number} isn’t sent yet.`);
   endTake(
