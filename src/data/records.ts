@@ -158,10 +158,14 @@ export function lastRestore(): number {
   return Number(find('settings', RESTORE)?.restoredAt) || 0;
 }
 
-/** Whether the business has been restored, and somebody has changed a field of a record after that. */
+/**
+ * Whether a field of a record isn't as the last restore left it: somebody has changed the record after that,
+ * also one that the restore took away and that came back with the change.
+ */
 export function isSinceRestore(record: StoredRecord, field: string): boolean {
   const restoredAt = lastRestore();
-  return restoredAt > 0 && changedAt(record, field) > Math.max(restoredAt, broughtBackAt(record));
+  const isChanged = restoredAt > 0 && (record._u ?? 0) > restoredAt;
+  return isChanged && changedAt(record, field) > broughtBackAt(record);
 }
 
 /** Notes on every device that the business has just been restored. */

@@ -1,4 +1,4 @@
-import { DAY_MS, todayStr } from '#core/days';
+import { addDays, DAY_MS, todayStr } from '#core/days';
 import type { SentEvents, SentType } from '#core/rail-events';
 import { isToDo } from '#core/job-statuses';
 import { hashOf } from '#core/text';
@@ -141,8 +141,10 @@ function bringUpToDate(job: Job, link: RailLink): void {
   if (here && isLater(here, toldOf(job, connection))) note(id, here, connection);
   const told = phoneHas(job, connection);
   const seq = Math.max(here?.seq ?? 0, toldOf(job, connection)?.seq ?? 0);
-  if (!isToDo(job, todayStr())) {
-    if (told !== CLOSED && told !== undefined) {
+  const isOpenThere = told !== CLOSED && told !== undefined;
+  // On another device it may still be yesterday: it would put back what this one takes away, and so on.
+  if (!isToDo(job, isOpenThere ? addDays(todayStr(), -1) : todayStr())) {
+    if (isOpenThere) {
       void railPush('job.removed', { jobId: id }, `catchup_${id}_${seq}`, link);
     } else if (here && (job._u ?? 0) < Date.now() - REMEMBERED_MS) {
       keepTold(id, connection, undefined);

@@ -87,6 +87,23 @@ test('a job that reached a phone after it was finished there leaves it again', (
   expect(sent()).toEqual(['job.removed c1 catchup']);
 });
 
+test('devices that have different days don’t take turns at giving and taking a billed job', () => {
+  const billed: Job = { ...job, date: '2026-06-01', status: 'invoiced' };
+  hold('jobs', [billed]);
+  const sweptOn = (day: string) => {
+    vi.setSystemTime(`${day}T12:00:00`);
+    crewCatchUp();
+    return sent();
+  };
+  expect(sweptOn('2026-06-01')).toEqual(['job.assigned c1 catchup']);
+  noteTold('job.assigned', { job: crewJobPayload(billed) }, 20, 'c1');
+  expect(sweptOn('2026-06-02')).toEqual([]);
+  expect(sweptOn('2026-06-03')).toEqual(['job.removed c1 catchup']);
+  noteTold('job.removed', { jobId: 'j' }, 21, 'c1');
+  expect(sweptOn('2026-06-02')).toEqual([]);
+  vi.useRealTimers();
+});
+
 test('a job that a late change may have opened on the phone leaves it, or is handed over again', () => {
   const railSentAs = { connection: 'c1', seq: 3, as: 'x', opened: 3 };
   const railFinished = { connection: 'c1', read: 5 };

@@ -101,17 +101,24 @@ test('a photo that was uploaded while the offer was open is on the invoice with 
   expect(lists.docs[0]!.photos).toEqual(lists.jobs[0]!.photos);
 });
 
-test.each<{ what: string; change?: Partial<Job>; docs?: Doc[]; billed: number[] }>([
+test.each<{
+  what: string;
+  change?: Partial<Job>;
+  docs?: Doc[];
+  billed: number[];
+  later?: number[];
+}>([
   {
     what: 'notes and address are corrected',
     change: { notes: 'Dog', address: 'x' },
     billed: [250],
   },
-  { what: 'price is corrected', change: { price: '400' }, billed: [] },
+  { what: 'price is corrected', change: { price: '400' }, billed: [], later: [400] },
+  { what: 'job is opened again', change: { status: 'confirmed' }, billed: [] },
   { what: 'work is billed elsewhere', docs: [{ ...quote, type: 'invoice' }], billed: [800] },
 ])(
   'a yes to the photo question, while the $what, bills $billed',
-  ({ change, docs = [], billed }) => {
+  ({ change, docs = [], billed, later = billed }) => {
     let sayYes = () => {};
     vi.mocked(checkPhotosWarning).mockImplementationOnce((doc, goOn) => {
       sayYes = () => goOn(doc);
@@ -126,7 +133,7 @@ test.each<{ what: string; change?: Partial<Job>; docs?: Doc[]; billed: number[] 
 
     // The sheet shows the new price by now, and a yes to that one counts.
     autoInvSend();
-    expect(lists.docs.map(docSubtotal)).toEqual(billed.length ? billed : [400]);
+    expect(lists.docs.map(docSubtotal)).toEqual(later);
   },
 );
 

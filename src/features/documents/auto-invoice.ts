@@ -33,6 +33,8 @@ import { forgetLeftOff, invoiceHints, nothingToBill, unclearWork } from './uncle
 
 /** The job whose invoice is on offer. */
 let offeredJobId = '';
+/** Whether it was done then: one may also bill work that is still ahead. */
+let wasDone = false;
 /** The invoice as the sheet shows it; it joins the documents only when the offer is taken. */
 let _autoInvDoc: Doc | null = null;
 /** Whether it has somewhere to go: an e-mail address or a linked property manager. */
@@ -54,6 +56,7 @@ export function checkAutoInvoice({ id }: Job): void {
 export function offerInvoice(job: Job): boolean {
   forgetLeftOff(job);
   if (!drawOffer(job)) return false;
+  wasDone = isFinished(job);
   coachIntercept(
     'auto_invoice',
     'Job done — so the invoice is already built for you, from the quote or the job price. This pops up each time you finish a job: check it over, then send.',
@@ -65,13 +68,20 @@ export function offerInvoice(job: Job): boolean {
 /** Draws the sheet as its job is by now; false when nothing is left to offer, which closes it. */
 export function refreshOffer(): boolean {
   const job = find('jobs', offeredJobId);
-  if (job && drawOffer(job)) return true;
+  const isOpen = isNoLongerDone(job);
+  if (job && !isOpen && drawOffer(job)) return true;
   closeM('m-autoinv');
-  const unsent = job && unsentInvoice(accountOf(job));
+  const unsent = job && !isOpen && unsentInvoice(accountOf(job));
   if (unsent) {
     toastAction(`${unsent.number} isn’t sent yet`, 'View', () => viewDoc(unsent.id));
-  } else toast(job ? nothingToBill([job]) : 'This job has been deleted');
+  } else if (isOpen) toast('This job isn’t done any more');
+  else toast(job ? nothingToBill([job]) : 'This job has been deleted');
   return false;
+}
+
+/** Whether somebody has opened the job again since its invoice was offered. */
+function isNoLongerDone(job: Job | undefined): boolean {
+  return wasDone && job !== undefined && !isFinished(job);
 }
 
 export function autoInvoiceModal(): TemplateResult {
@@ -201,7 +211,8 @@ function autoInvEdit(): void {
 
 /** Stores the invoice; null when it can't be taken any more, with what there is in its place on show. */
 function takeOffer(invoice: Doc): Doc | null {
-  const taken = takeOffered(invoice);
+  const isOpen = isNoLongerDone(find('jobs', invoice.jobId));
+  const taken = isOpen ? ({ is: 'changed' } as const) : takeOffered(invoice);
   if (taken.is === 'changed' || taken.is === 'gone') {
     if (refreshOffer()) toast('That work has just been changed — check it again');
     return null;

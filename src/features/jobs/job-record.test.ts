@@ -79,8 +79,9 @@ test('a save undoes nothing that reached the job while its form was open', () =>
 test('a job that was deleted while its form was open comes back whole, with what had reached it', () => {
   const lineItems = [...stored.lineItems!, { id: 'l', desc: 'Nails', qty: '2', price: 0 }];
   hold('jobs', []);
-  formJobPulled([{ id: 'j_2' }, { ...stored, lineItems }]);
-  const back = { ...stored, type: 'Pergola', lineItems };
+  formJobPulled([{ id: 'j_2' }, { ...stored, lineItems, seriesAdvanced: true }]);
+  // The visit that followed it may have been deleted as well.
+  const back = { ...stored, type: 'Pergola', lineItems, seriesAdvanced: false };
   expect(editedJob({ ...shown, type: 'Pergola' })).toMatchObject(back);
 });
 

@@ -62,6 +62,8 @@ export function editedJob(fields: JobFields): Job {
   const job = draftOf<Job>(editedRecord(lists.jobs, record, opened.fields, fields));
   return {
     ...job,
+    // Deleted elsewhere meanwhile, it comes back: the visit after it may have gone, too.
+    ...(job.seriesAdvanced && !find('jobs', job.id) && { seriesAdvanced: false }),
     lineItems: editedEntries(opened.lines, _jobLines, job.lineItems),
     photos: editedEntries(opened.photos, _jobPhotos, job.photos),
     ...(!fields.ongoing && opened.fields.ongoing !== false

@@ -107,17 +107,29 @@ test('later visits cost what the series was booked at, also those that older ver
   hold('docs', []);
 });
 
-test.each<[string, number, number, number, boolean]>([
-  ['the restore took it away, of which this device hadn’t heard', 10, 20, 30, true],
-  ['somebody has deleted it since', 25, 20, 30, false],
-  ['the visit before was finished before the restore', 10, 20, 15, false],
-  ['nothing was restored', 20, 0, 30, false],
+const since = { status: 30, seriesAdvanced: 30 };
+
+test.each<[string, number, number, Job['_when'], boolean]>([
+  ['the restore took it away, of which this device hadn’t heard', 10, 20, since, true],
+  ['somebody has deleted it since', 25, 20, since, false],
+  ['a later note brought the visit before back', 10, 20, { '*': 15, notes: 30 }, true],
+  [
+    'a later note was made on the visit before',
+    10,
+    20,
+    { '*': 19, 'payments/*': 19, notes: 30 },
+    false,
+  ],
+  ['nobody has changed the visit before since', 10, 20, { '*': 15 }, false],
+  ['nothing was restored', 20, 0, since, false],
 ])(
   'a next visit that a pull takes away is due again? %s',
-  (_, deletedAt, restoredAt, doneAt, isDue) => {
+  (_, deletedAt, restoredAt, times, isDue) => {
     hold('settings', [{ id: 'restore', restoredAt }]);
-    const times = { '*': 1, status: doneAt, seriesAdvanced: doneAt };
-    hold('jobs', [{ ...mowing, seriesAdvanced: true, _u: doneAt, _when: times }]);
+    const _when = { '*': 1, ...times };
+    hold('jobs', [
+      { ...mowing, seriesAdvanced: true, _u: Math.max(...Object.values(_when)), _when },
+    ]);
     noteDelete('jobs', 'j_1_n', deletedAt);
     renewVisits([{ id: 'j_1_n' }]);
     const [, next] = lists.jobs;

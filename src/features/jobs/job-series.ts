@@ -91,7 +91,7 @@ function isFinished({ status }: Job): boolean {
 
 /**
  * A pull has changed these jobs or taken them away. Where a restore took a visit, and somebody who hadn't
- * heard of that has finished the one before, it's due again.
+ * heard of that has finished the one before, or has brought it back with a change, it's due again.
  */
 export function renewVisits(replaced: readonly Job[]): void {
   const ids = new Set(replaced.map(({ id }) => id));
