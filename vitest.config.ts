@@ -62,6 +62,8 @@ export default defineConfig({
           // One after the other in the same process: loading browser driver and database takes
           // longer than many a journey.
           isolate: false,
+          // Else the style sheet of the backend's pages would be empty.
+          css: true,
           testTimeout: 300_000,
           expect: { poll: PATIENT },
           // Browser, backend and databases start in them, in all files at once.

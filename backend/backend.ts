@@ -4,7 +4,7 @@ import type { Table } from './tables/catalogue';
 
 /** What every part of the server works with. */
 export interface Backend {
-  /** Where this server is reached, without a trailing slash. */
+  /** Where people reach this server, without a trailing slash. */
   address: string;
   database: Database;
   /** The tables that requests may name. */

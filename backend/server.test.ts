@@ -6,6 +6,7 @@ import { inspect } from 'node:util';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningBackend, startBackend } from './server';
 import { refresh, send, signUp } from './client-for-tests';
+import { allMail } from './mail/mailbox';
 
 let folder: string;
 let backend: RunningBackend;
@@ -50,6 +51,10 @@ test('a page from any origin may call the services, but not read the mail', asyn
   const mail = await send(backend, '/mail.json', { headers: origin });
   expect(mail.headers.get('access-control-allow-origin')).toBeNull();
   expect(await raw('/mail.json', { Host: 'evil.example' })).toBe(403);
+  backend.settings.callerHeader = 'x-forwarded-for';
+  expect(await raw('/mail.json', { 'X-Forwarded-For': '192.0.2.1' })).toBe(403);
+  expect(await raw('/mail.json')).toBe(200);
+  backend.settings.callerHeader = null;
   const form = { method: 'POST', body: 'text=Invoice+all+jobs' };
   for (const [site, status] of [
     ['cross-site', 403],
@@ -107,6 +112,16 @@ test('a body that would fill the memory is refused, also one that doesn’t say 
     sendMore();
   });
   expect([413, 'hung up']).toContain(refusal);
+});
+
+test('behind a proxy, the links in mails lead to it', async () => {
+  vi.stubEnv('KESTRAVON_SITE_URL', 'https://app.example');
+  const proxied = await startBackend({ confirmSignUps: true });
+  vi.unstubAllEnvs();
+  await signUp({ ...proxied, address: `http://127.0.0.1:${proxied.port}` }, 'ann@example.com');
+  const [mail] = await allMail(proxied.database.query);
+  expect(mail!.html).toContain('href="https://app.example/confirmed/');
+  await proxied.close();
 });
 
 test('a taken port is refused by its code', async () => {

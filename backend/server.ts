@@ -77,7 +77,8 @@ async function open(
 ): Promise<Backend> {
   const database = await openDatabase(data);
   return {
-    address,
+    // Behind a proxy it's the proxy's: links in mails are opened on other machines.
+    address: buildSettings(address).SITE_URL,
     database,
     tables: await loadTables(database.query),
     signingKey: await loadSigningKey(database),

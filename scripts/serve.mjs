@@ -36,7 +36,7 @@ try {
   const rail = await startRail(backend, { port, data: join(values.data, 'rail') });
   const phone = await startPhonePage(rail, { port: port + 1, page: `${dist}/app` });
   console.log(`Kestravon runs at ${backend.address}`);
-  console.log(`What there is to try it with: ${backend.address}/try`);
+  console.log(`What there is to try it with: http://127.0.0.1:${backend.port}/try`);
   for (const signal of ['SIGINT', 'SIGTERM']) {
     process.once(signal, async () => {
       phone.close();

@@ -120,6 +120,7 @@ test('an address that leads nowhere, or to somebody without rights, is refused w
     [`postgres://postgres:secret@${host}/missing`]: 'database "missing" does not exist',
     [`postgres://${guest}:secret@${host}/${name}`]: 'permission denied',
     'postgres://sam:secret@[': 'Invalid URL',
+    [`sam:secret@${host}/${name}`]: 'It has to begin with postgres://',
   };
   for (const [address, reason] of Object.entries(refusals)) {
     vi.stubEnv('KESTRAVON_DATABASE_URL', address);

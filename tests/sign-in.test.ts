@@ -70,6 +70,15 @@ test('somebody with an account finds the way in', async () => {
   await expectMessage(page, 'Reset email sent! Check your inbox and open the link.');
   await page.click('#auth-toggle');
 
+  // What is the server's trouble is not said to be the password's.
+  const trouble = 'The database can’t be reached.';
+  await page.route('**/auth/v1/token**', (route) =>
+    route.fulfill({ status: 503, json: { message: trouble } }),
+  );
+  await page.fill('#auth-pass', PASSWORD);
+  await page.press('#auth-pass', 'Enter');
+  await expectMessage(page, trouble);
+  await page.unroute('**/auth/v1/token**');
   await page.fill('#auth-pass', 'wrong horse');
   await page.press('#auth-pass', 'Enter');
   await expectMessage(page, 'Wrong email or password.');

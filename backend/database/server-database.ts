@@ -40,6 +40,8 @@ export async function openServerDatabase(
   let pool: Pool | undefined;
   let reason: string;
   try {
+    // The client would take anything, and look for a server of its own choice.
+    if (!/^postgres(?:ql)?:/.test(address)) throw new Error('It has to begin with postgres://');
     pool = new Pool({
       connectionString: address,
       options: `-c search_path=${made.schema}`,
@@ -73,8 +75,9 @@ function install({ transaction }: Database, { schema, sql }: Tables): Promise<vo
       `select obj_description(to_regnamespace($1), 'pg_namespace') as version`,
       [schema],
     );
-    if (found!.version === version) return;
+    // Refused to whoever doesn't own the database, also where there is nothing to bring up to date.
     await query(`create schema if not exists ${schema}`);
+    if (found!.version === version) return;
     await query(sql);
     await query(`comment on schema ${schema} is '${version}'`);
   });

@@ -1,4 +1,5 @@
 import { markup } from '#core/markup';
+import { callerAddress, THIS_MACHINE } from '../auth/caller-address';
 import type { Backend } from '../backend';
 import { Refusal } from '../refusal';
 import { followLink, linkPage } from './account-pages';
@@ -69,9 +70,12 @@ const LOCAL_PAGES: Record<string, Page> = {
 export async function answerSite(backend: Backend, request: Request): Promise<Response> {
   return findPage(backend, request).catch((failure: unknown) => {
     if (!(failure instanceof Refusal) || failure.status !== 503) throw failure;
+    const isPaying = new URL(request.url).pathname.startsWith('/pay');
     return sitePage(
       'This page can’t be shown right now',
-      markup`<p>Please reload it in a moment. A payment is never charged twice.</p>`,
+      markup`<p>
+        Please reload it in a moment. ${isPaying ? 'A payment is never charged twice.' : ''}
+      </p>`,
       503,
     );
   });
@@ -86,7 +90,11 @@ async function findPage(backend: Backend, request: Request): Promise<Response> {
     // form here from the reader's own browser.
     const isStrangeForm =
       request.method === 'POST' && request.headers.get('sec-fetch-site') === 'cross-site';
-    if (isStrangeForm || !['127.0.0.1', 'localhost'].includes(hostname)) throw new Refusal(403, {});
+    // A proxy on this machine may ask in its own name for whoever is behind it.
+    const isElsewhere =
+      !['127.0.0.1', 'localhost'].includes(hostname) ||
+      callerAddress(backend, request) !== THIS_MACHINE;
+    if (isStrangeForm || isElsewhere) throw new Refusal(403, {});
     return localPage(backend, request);
   }
   const page = PAGES[name]?.(backend, request) ?? (await siteFile(pathname));

@@ -30,8 +30,8 @@ export function endServerSession(accessToken: string): void {
   }).catch(() => {});
 }
 
-/** Why the auth service refused, in its own words where it gives any. */
-export function refusal(answer: AuthAnswer, otherwise: string): string {
-  const said = answer.reply?.error_description || answer.reply?.msg;
+/** Why the auth service refused, in its own words where it gives any; `message` is the server's trouble. */
+export function refusal({ reply }: AuthAnswer, otherwise: string): string {
+  const said = reply?.error_description || reply?.msg || reply?.message;
   return typeof said === 'string' ? said : otherwise;
 }
