@@ -92,6 +92,15 @@ test('a microphone that opens under another screen closes at once', async () => 
   await status('tap the mic');
 });
 
+test('a newer window of the app ends the take in this one', async () => {
+  await microphone.talk(page);
+  await status('heard you ✓');
+  const newer = await page.context().newPage();
+  await newer.goto(app.backend.address);
+  await page.waitForSelector('text=Use it here');
+  await expect.poll(openMicrophones).toBe(0);
+});
+
 test('a lost connection says so, and the next take works', async () => {
   await page.route('**/functions/v1/voice-stt', (route) => route.abort(), { times: 1 });
   await microphone.talk(page);

@@ -4,6 +4,7 @@
  */
 import { wait } from '#core/waits';
 import { setSession } from '#data/session';
+import { _voiceStopEverything } from '#features/voice/voice-teardown';
 import { closeDialogs } from '#ui/dialogs';
 import { typedFields } from '#ui/typed-fields';
 import { askToUseHere, removePageNote } from './page-notes';
@@ -28,6 +29,8 @@ export async function waitForOtherWindow(): Promise<void> {
 export async function showTakenOver(): Promise<void> {
   setSession(null);
   closeDialogs();
+  // It would go on taking answers, and store nothing of them.
+  _voiceStopEverything();
   await untilWanted();
   location.reload();
 }

@@ -10,11 +10,12 @@ import { shownAddress } from './doc-recipient';
 import { freshDoc, notesFor } from './doc-start';
 
 /**
- * The next invoice of a job, in memory only; null when nothing is certain to be billed. Several that are
- * built before any is stored take the batch positions 0, 1, 2 …
+ * The next invoice of a job, in memory only; null when nothing is certain to be billed, or the job has been
+ * cancelled. Several that are built before any is stored take the batch positions 0, 1, 2 …
  */
 export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition = 0): Doc | null {
-  return job ? invoiceFor(job, nextToBill(accountOf(job)), batchPosition) : null;
+  if (!job || job.status === 'cancelled') return null;
+  return invoiceFor(job, nextToBill(accountOf(job)), batchPosition);
 }
 
 /** The invoice that somebody writes by hand: it holds all that stands on none, certain or not. */

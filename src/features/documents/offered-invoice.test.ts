@@ -33,6 +33,7 @@ test.each<{ what: string; now?: Partial<Job>; docs?: Doc[]; is: string; dictated
     is: 'changed',
     dictated: 'stored',
   },
+  { what: 'cancelled', now: { status: 'cancelled' }, is: 'changed', dictated: 'stored' },
   { what: 'deleted', now: { id: 'another' }, is: 'gone' },
 ])('an offer for a job that is $what by now: $is', ({ now, docs = [], is, dictated = is }) => {
   const offered = buildInvoiceFromJob(job)!;

@@ -37,15 +37,13 @@ import { askWhatIsCharged, spokenUnclear, unclearQuestions } from './voice-uncle
 const ANSWER_MS = 9000;
 
 export async function confirmBatch(
-  jobs: readonly Job[],
+  jobIds: readonly string[],
   sendReq: boolean,
   isOn: () => boolean,
 ): Promise<void> {
-  const buildAnew = () =>
-    confirmAnew(
-      jobs.map(({ id }) => id),
-      sendReq,
-    );
+  // Others may have changed them since the last question.
+  const jobs = jobIds.flatMap((id) => find('jobs', id) ?? []);
+  const buildAnew = () => confirmAnew(jobIds, sendReq);
   const batch: InvoiceBatch = { drafts: draftsOf(jobs), sendReq };
   if (!batch.drafts.length) {
     askWhatIsCharged(jobs, buildAnew);
@@ -61,8 +59,7 @@ export async function confirmBatch(
 }
 
 function confirmAnew(jobIds: readonly string[], sendReq: boolean): void {
-  const jobs = jobIds.flatMap((id) => find('jobs', id) ?? []);
-  void _voiceRound((isOn) => confirmBatch(jobs, sendReq, isOn));
+  void _voiceRound((isOn) => confirmBatch(jobIds, sendReq, isOn));
 }
 
 export function draftsOf(jobs: readonly Job[]): BatchDraft[] {

@@ -61,7 +61,9 @@ export function _voiceInvoiceDay(
       return;
     }
     const sendReq = sendIt === true || (await askSend(draftsOf(chosen), isOn));
-    if (isOn()) await confirmBatch(chosen, sendReq, isOn);
+    if (!isOn()) return;
+    const ids = chosen.map(({ id }) => id);
+    await confirmBatch(ids, sendReq, isOn);
   });
 }
 
