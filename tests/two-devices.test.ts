@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import type { Doc, Job } from '#core/types';
 import { allMail } from '../backend/mail/mailbox';
+import { allDrafts } from '../backend/outside/accounting-service';
 import {
   addCustomer,
   type Device,
@@ -198,13 +199,13 @@ test('what depends on a price or a status follows on the device that shows it', 
   await expectOn('#m-jobd', 'Paid');
 });
 
-test('an invoice that both mail has one link, and what both record of it came in once', async () => {
+test('an invoice that both mail arrives once, and what both record of it came in once', async () => {
   const email = 'eve@example.com';
   const devices = await twoDevices(email);
   const items = [{ id: 'l1', desc: 'Deck', qty: 1, price: 90 }];
   const invoice = { id: 'deck', number: 'INV-001', type: 'invoice', status: 'draft' } as const;
   await storeRecords<Doc>(app, email, 'docs', [
-    { ...invoice, items, customerName: 'Flo', custEmail: 'flo@example.com' },
+    { ...invoice, items, date: todayStr(), customerName: 'Flo', custEmail: 'flo@example.com' },
   ]);
   for (const { page } of devices) {
     await fetchNews(page);
@@ -212,13 +213,19 @@ test('an invoice that both mail has one link, and what both record of it came in
     await page.click('#s-docs .card:has-text("INV-001")');
     await press(page, '#m-docd', 'Email Invoice');
   }
+  const { query } = app.backend.database;
+  await query(
+    `insert into vlm_accounting_links select id, 'Books' from auth.users where email = $1`,
+    [email],
+  );
   await Promise.all(devices.map(({ page }) => press(page, 'dialog', 'Send')));
-  for (const { page } of devices) await expectMessage(page, 'Email sent');
-  for (const id of [1, 2]) {
-    const mail = await (await fetch(`${app.backend.address}/mail/body?id=${id}`)).text();
-    const [link] = /\/pay\?token=\w+/.exec(mail)!;
-    expect((await fetch(app.backend.address + link)).status).toBe(200);
-  }
+  for (const { page } of devices) await expectMessage(page, 'Also sent to Xero ✓');
+  expect(await allDrafts(query)).toHaveLength(1);
+  const mails = await allMail(query);
+  const [mail, ...others] = mails.filter(({ to }) => to === 'flo@example.com');
+  expect(others).toEqual([]);
+  const [link] = /\/pay\?token=\w+/.exec(mail!.html)!;
+  expect((await fetch(app.backend.address + link)).status).toBe(200);
 
   for (const { context } of devices) await context.setOffline(true);
   const [{ page: office }, { page: ute }] = devices;

@@ -288,7 +288,10 @@ export function noteOf(
 }
 
 /** The other invoices that bill some of an invoice's work, whether or not it's stored itself. */
-export function othersForSameWork(invoice: Doc, { pieces, invoices }: JobAccount): Doc[] {
+export function othersForSameWork(
+  invoice: Doc,
+  { pieces, invoices }: Pick<JobAccount, 'pieces' | 'invoices'>,
+): Doc[] {
   const shared = pieces.filter(({ id }) => notes(invoice, id));
   const isOlderOn = (other: Doc) => shared.some((piece) => piece.invoices.includes(other));
   return invoices.filter(

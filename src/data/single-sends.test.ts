@@ -8,11 +8,13 @@ type Outcome = 'lost' | 'half' | number;
 /** The ids under which something was sent, as a, b, c in the order of their first use. */
 let ids: string[];
 let names: Map<string, string>;
+let paper: string;
 
 beforeEach(() => {
   vi.useFakeTimers();
   ids = [];
   names = new Map();
+  paper = '';
 });
 
 afterEach(() => {
@@ -22,13 +24,14 @@ afterEach(() => {
 
 /** Sends something; each try ends as given, and all later ones like the last. */
 async function press(says: string, ...outcomes: Outcome[]): Promise<string> {
-  const answer = await sendOnce([says], async (id) => {
+  const send = async (id: string) => {
     if (!names.has(id)) names.set(id, 'abcdef'[names.size]!);
     ids.push(names.get(id)!);
     const outcome = outcomes.length > 1 ? outcomes.shift()! : outcomes[0]!;
     if (outcome === 'lost') throw new TypeError('Failed to fetch');
     return outcome === 'half' ? new Response('{"se') : Response.json({}, { status: outcome });
-  });
+  };
+  const answer = await sendOnce([says], send, paper);
   return typeof answer === 'string' ? answer : String(answer.status);
 }
 
@@ -60,4 +63,13 @@ test('without any connection it surely hasn’t left, unless an earlier try may 
   vi.stubGlobal('navigator', { onLine: false });
   expect(await press('new', 'lost')).toBe('No connection');
   expect(await press('tried', 'lost')).toBe('Cut off');
+});
+
+test('whoever sends a paper does so under its own id, until nobody can tell what has become of it', async () => {
+  paper = 'invoice';
+  await press('bill', 200);
+  await press('bill', 504);
+  await press('bill', 'lost', 200);
+  await press('bill', 200);
+  expect(ids).toEqual(['a', 'a', 'b', 'b', 'a']);
 });

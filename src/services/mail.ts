@@ -16,8 +16,8 @@ interface Mail {
   cc?: string;
   subject: string;
   body: Markup;
-  /** `says` tells whether it's the same one: its bytes differ each time that it's made. */
-  attachment?: { fileName: string; base64: string; says: string };
+  /** `says` tells whether it's the same paper: its bytes differ each time that it's made. */
+  attachment?: { fileName: string; base64: string; paper: string; says: string };
   /** The product itself writes, not the business. */
   fromProduct?: boolean;
 }
@@ -43,8 +43,10 @@ export async function sendMail(mail: Mail): Promise<'' | MailFailure> {
     outbound: !fromProduct,
   };
   const says = [to, cc, subject, attachment?.says ?? body.text];
-  const answer = await sendOnce(says, (id, signal) =>
-    efFetch('send-email', { ...request, id }, signal),
+  const answer = await sendOnce(
+    says,
+    (id, signal) => efFetch('send-email', { ...request, id }, signal),
+    attachment?.paper,
   );
   if (typeof answer === 'string') return answer;
   if (answer.ok) return '';

@@ -99,15 +99,20 @@ async function push(invoice: Doc): Promise<PushReply> {
   const sent = { number, date, dueDate, customerName, siteAddress, gst, description, items };
   // The fields of a line may come back from the backend in another order.
   const lines = items?.map(({ desc, qty, price, unit }) => [desc, qty, price, unit]);
-  const says = ['accounting', id, ...Object.values({ ...sent, items: lines })];
+  // Sent again by somebody who knows of the first draft, it's to be another one.
+  const { xeroSyncedAt } = invoice;
+  const says = ['accounting', id, ...Object.values({ ...sent, items: lines }), xeroSyncedAt];
   leaving.add(id);
   try {
-    const answer = await sendOnce(says, (sendId, signal) =>
-      callXero('push', {
-        method: 'POST',
-        body: JSON.stringify({ id: sendId, invoice: sent }),
-        signal,
-      }),
+    const answer = await sendOnce(
+      says,
+      (sendId, signal) =>
+        callXero('push', {
+          method: 'POST',
+          body: JSON.stringify({ id: sendId, invoice: sent }),
+          signal,
+        }),
+      id,
     );
     if (answer === 'No connection') return { error: 'network' };
     if (answer === 'Cut off') return { error: 'cut_off' };

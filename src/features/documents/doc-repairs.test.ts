@@ -5,6 +5,7 @@ import {
   backfillInvoiceScope,
   backfillQuoteInvoiceLinks,
   repairDocNumberClashes,
+  repairPaidQuotes,
   repairSentInvoiceJobStates,
   repairSentNumbers,
   repairSettledTwice,
@@ -106,6 +107,35 @@ test.each<{ job: Partial<Job>; invoice?: Partial<Doc>; closes: boolean }>([
   hold('docs', [{ ...sent, items, ...invoice }]);
   expect(repairSentInvoiceJobStates()).toBe(closes ? 1 : 0);
   expect(lists.jobs[0]!.status).toBe(closes ? 'invoiced' : job.status);
+});
+
+test.each<{ was: Job['status']; invoices: Doc['status'][]; is: Job['status'] }>([
+  { was: 'paid', invoices: ['paid', 'sent'], is: 'invoiced' },
+  { was: 'invoiced', invoices: ['paid', 'paid'], is: 'paid' },
+  { was: 'invoiced', invoices: ['paid', 'sent'], is: 'invoiced' },
+  { was: 'finalised', invoices: ['paid'], is: 'finalised' },
+])('$was by two who billed and paid apart, with $invoices a job is $is', (story) => {
+  const { was, invoices, is } = story;
+  const ofJob = { jobId: 'j_1', pieces: [{ id: 'j_1' }] };
+  hold('jobs', [{ id: 'j_1', price: 100, status: was }]);
+  hold(
+    'docs',
+    invoices.map((status, at) => ({ ...doc(`d_${at}`, `INV-00${at}`, status), ...ofJob })),
+  );
+  repairSentInvoiceJobStates();
+  expect(lists.jobs[0]!.status).toBe(is);
+});
+
+test('an invoice that one made a quote of while its customer paid by card stays an invoice', () => {
+  const payments = [payment('c', 100, 1, 'stripe')];
+  const quote = { ...doc('d_1', 'INV-001', 'paid'), type: 'quote', payments } as const;
+  const forgotten = [...payments, payment('fix_0', -100, 1, 'stripe')];
+  hold('docs', [
+    { ...quote, amountPaid: 100 },
+    { ...quote, id: 'd_2', payments: forgotten, amountPaid: 0 },
+  ]);
+  repairPaidQuotes();
+  expect(lists.docs.map(({ type }) => type)).toEqual(['invoice', 'quote']);
 });
 
 test('a job that is opened again after its deleted invoice came back stays open', () => {

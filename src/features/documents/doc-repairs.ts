@@ -7,6 +7,7 @@ import { guarded } from '#core/guard';
 import { billedStatus } from '#core/job-account';
 import { docTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
+import { isPaidOnline } from '#core/payment-methods';
 import { grouped } from '#core/records';
 import type { Doc, Job, Payment, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
@@ -134,6 +135,13 @@ function takeOffMissed(docId: string, settlement: Payment): void {
   });
 }
 
+/** Somebody may have made a quote of an invoice before they heard that its customer has paid it by card. */
+export function repairPaidQuotes(): void {
+  const isPaid = ({ type, amountPaid, payments }: Doc) =>
+    type === 'quote' && toNumber(amountPaid) > 0 && payments?.some(isPaidOnline);
+  for (const { id } of lists.docs.filter(isPaid)) amend('docs', id, { type: 'invoice' });
+}
+
 /** Closes the jobs that stayed open although all of them has been billed; answers how many. */
 export function repairSentInvoiceJobStates(): number {
   const jobs = new Map(lists.jobs.map((job) => [job.id, job]));
@@ -152,14 +160,21 @@ export function repairSentInvoiceJobStates(): number {
   return closed.size;
 }
 
-/** Whether a job hasn't heard that its invoice went out. Whoever opens it again after that means it. */
+/**
+ * Whether a job hasn't heard that its invoice went out, or was paid. Whoever opens it again after that means
+ * it.
+ */
 function missedInvoice(job: Job, invoice: Doc): boolean {
   const { status = 'pending', invoiceDeleted, _log } = job;
-  const isOut = invoice.status === 'sent' || invoice.status === 'paid';
-  if (!isOut || !['pending', 'confirmed', 'done'].includes(status)) return false;
-  if (!billedStatus(job, accountOf(job))) return false;
+  const isPaid = invoice.status === 'paid';
+  if (!isPaid && invoice.status !== 'sent') return false;
+  // One person may have sent an invoice of it while another one marked the first as paid. Older jobs stay.
+  const isBehind = invoice.pieces && status === (isPaid ? 'invoiced' : 'paid');
+  if (!isBehind && !['pending', 'confirmed', 'done'].includes(status)) return false;
+  const billed = billedStatus(job, accountOf(job));
+  if (!billed || billed === status) return false;
   // Whoever deletes an invoice that has gone out by then gets it back, and hasn't meant to open its job.
-  if (status === 'done' || invoiceDeleted === invoice.id) return true;
+  if (isBehind || status === 'done' || invoiceDeleted === invoice.id) return true;
   const changed = _log?.findLast(({ a, f }) => a === 'set-status' || f === 'status');
   return invoice.status === 'sent' && (changed?.t ?? 0) <= sentTime(invoice);
 }

@@ -68,4 +68,13 @@ test('an invoice for work that another one has billed says so before it leaves',
   hold('docs', [invoice, second]);
   expect(await isBilledOnce('x')).toBe(false);
   expect(vi.mocked(ask).mock.lastCall?.[0]).toMatch('INV-001');
+
+  // Both were made of one quote, without a job.
+  hold('jobs', []);
+  const ofQuote = { jobId: null, pieces: [{ id: 'q' }] };
+  hold('docs', [
+    { ...invoice, ...ofQuote },
+    { ...second, ...ofQuote },
+  ]);
+  expect(await isBilledOnce('x')).toBe(false);
 });

@@ -3,6 +3,7 @@ import { billedStatus, othersForSameWork } from '#core/job-account';
 import { unbilledStatus } from '#core/job-statuses';
 import type { Doc } from '#core/types';
 import { accountOf } from '#data/job-accounts';
+import { lists } from '#data/lists';
 import { change, find } from '#data/records';
 import { amendJobStatus } from '#features/jobs/job-status';
 import { ask } from '#ui/dialogs';
@@ -35,7 +36,9 @@ export function otherInvoiceFor(offered: Doc): Doc | undefined {
 
 function othersFor(invoice: Doc): Doc[] {
   const job = find('jobs', invoice.jobId);
-  return job ? othersForSameWork(invoice, accountOf(job)) : [];
+  // A quote may be billed without a job.
+  const unbooked = () => lists.docs.filter(({ type }) => type === 'invoice');
+  return othersForSameWork(invoice, job ? accountOf(job) : { pieces: [], invoices: unbooked() });
 }
 
 /**

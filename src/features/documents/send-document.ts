@@ -9,6 +9,7 @@ import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { logEvent } from '#data/usage-events';
+import { lists } from '#data/lists';
 import { amend, find } from '#data/records';
 import { dataOwner } from '#data/session';
 import { noteMailed, railSendDoc } from '#features/rail/manager-documents';
@@ -37,7 +38,7 @@ import { isWithoutWrongGst } from './invoice-gst';
 import { isBilledOnce } from './job-billing';
 import { isStillToGo } from './news-before-sending';
 import { checkPhotosWarning } from './photos-question';
-import { logSentEmail } from './sent-log';
+import { brought, logSentEmail } from './sent-log';
 import { autoMarkSent, noteTry } from './sent-mark';
 
 const SECOND_PRESS_MS = 2000;
@@ -195,7 +196,12 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
     cc: doc.ccEmail,
     subject,
     body: buildHtmlEmail(doc, ...amounts),
-    attachment: { fileName: file.name, base64: file.base64(), says: contentOf(doc, pdf) },
+    attachment: {
+      fileName: file.name,
+      base64: file.base64(),
+      paper: doc.id,
+      says: contentOf(doc, pdf),
+    },
   });
   // After a logout, or at the end of the session, the document is no longer this device's.
   if (dataOwner() !== owner) return false;
@@ -223,12 +229,13 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
 
 /**
  * What its pages say, and its photos, which are only linked to. A draft is due later the next morning, and is the
- * same paper.
+ * same paper. Sent again by somebody who knows that it has left, it's another one.
  */
 function contentOf(doc: Doc, pdf: jsPDF): string {
   const shown = [...(find('jobs', doc.jobId)?.photos ?? []), ...(doc.photos ?? [])];
   const pages = JSON.stringify(pdf.internal.pages).replaceAll(fmtShort(dueDay(doc)), '');
-  return JSON.stringify([pages, shown.map(({ id }) => id)]);
+  const mails = lists.sentLog.filter(brought(doc.id)).filter(({ status }) => status === 'sent');
+  return JSON.stringify([pages, shown.map(({ id }) => id), mails.length]);
 }
 
 function subjectOf({ type, number, siteAddress, jobId }: Doc): string {

@@ -70,6 +70,13 @@ const shuffled = (): Doc => {
   };
 };
 const priced = (price: string) => change('docs', 'd', { items: [{ ...items[0]!, price }] });
+/** Somebody who has heard of nothing. */
+function onTheOtherDevice(act: () => unknown): unknown {
+  removeKey('vlm_rail_outbox');
+  hold('docs', [quote]);
+  change('docs', 'd', { sendTried: true });
+  return act();
+}
 
 test.each<[string, () => unknown, 'before' | 'after', number[], Doc['status'] | undefined]>([
   ['as it was', () => {}, 'before', [165], 'sent'],
@@ -81,6 +88,7 @@ test.each<[string, () => unknown, 'before' | 'after', number[], Doc['status'] | 
     [165],
     'sent',
   ],
+  ['once, though a colleague sends it, too', () => onTheOtherDevice(send), 'after', [165], 'sent'],
   ['with its new price', () => priced('550'), 'before', [550], 'sent'],
   ['with its new price after the old one', () => priced('550'), 'after', [165, 550], 'sent'],
   ['once, though sent again', () => (cuts.push('before'), send()), 'before', [165], 'sent'],

@@ -1,5 +1,6 @@
 import { docTotal, hasGst, lineTotal, shownTotal } from '#core/money';
 import { toCents } from '#core/numbers';
+import { changedAt } from '#core/record-versions';
 import type { Doc, Job } from '#core/types';
 import { amend, find } from '#data/records';
 import { pullOnce } from '#data/sync';
@@ -53,12 +54,15 @@ export async function railSendDoc(doc: Doc, job: Job): Promise<number | boolean>
 
 /** The event that brings the property manager a document, an invoice still without its PDF. */
 function eventOf(doc: Doc, job: Job): Omit<DocumentEntry, 'connectionId' | 'at'> {
-  const { id: docId, number = '', _u = Date.now(), railLanded = [] } = doc;
+  const { id: docId, number = '', railLanded = [] } = doc;
   const { railRepairId: repair_id = '' } = job;
   const as = versionOf(doc);
   const version = { docId, as, landed: railLanded.length };
   const now = new Date().toISOString();
-  const cid = (what: string) => `kv-${what}-${repair_id}-${number || docId}-${_u}-${as}`;
+  // A colleague who sends the same version without having heard that it has arrived repeats the event.
+  const changes = [...WORDING, 'items', 'payments'].map((field) => changedAt(doc, field));
+  const time = `${Math.max(...changes)}-${railLanded.length}`;
+  const cid = (what: string) => `kv-${what}-${repair_id}-${number || docId}-${time}-${as}`;
   if (doc.type === 'invoice') {
     const invoice = { repair_id, invoice_ref: number, invoice_amount: docTotal(doc) };
     const payload = { ...invoice, issued_at: now };
