@@ -1,4 +1,5 @@
 /** What a job's status means for the lists of work. */
+import { todayStr } from './days';
 import type { Job, JobStatus } from './types';
 
 type WithStatus = Pick<Job, 'status'>;
@@ -28,7 +29,7 @@ export function isOpenedAgain(job: Job): boolean {
 }
 
 /** Whether somebody still has to go there: an invoice may be out before the work. */
-export function isToDo(job: WithDays, today: string): boolean {
+export function isToDo(job: WithDays, today = todayStr()): boolean {
   return !isClosed(job) || (isBilled(job) && keepsItsPlace(job, today));
 }
 

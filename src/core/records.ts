@@ -35,11 +35,18 @@ export function byMaking(one: Made, other: Made): number {
 interface Dated extends Made {
   readonly date?: string | undefined;
   readonly time?: string | undefined;
+  /** The moment of what has no day of its own: an e-mail. */
+  readonly at?: string | undefined;
 }
 
-/** The latest day and time first, and of one day what was made last. */
+/** The latest day and time first, and of one moment what was made last. */
 export function newestFirst(one: Dated, other: Dated): number {
-  return byText(other.date, one.date) || byText(other.time, one.time) || byMaking(other, one);
+  return (
+    byText(other.date, one.date) ||
+    byText(other.time, one.time) ||
+    byText(other.at, one.at) ||
+    byMaking(other, one)
+  );
 }
 
 /**

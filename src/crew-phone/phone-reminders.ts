@@ -1,5 +1,5 @@
 /** What a crew phone rings for: the next job, and news that came while nobody looked. */
-import { fmtTime, todayStr } from '#core/days';
+import { fmtTime } from '#core/days';
 import { isToDo } from '#core/job-statuses';
 import { personalNotifyCfg } from '#data/personal-settings';
 import { momentOf } from '#features/notices/reminder-parts';
@@ -51,7 +51,7 @@ function dueReminders(): ScheduledReminder[] {
 }
 
 function isAhead(job: PhoneJob): boolean {
-  return !!job.date && !!job.time && job.empState !== 'done' && isToDo(job, todayStr());
+  return !!job.date && !!job.time && job.empState !== 'done' && isToDo(job);
 }
 
 function reminderOf(job: PhoneJob, at: Date): ScheduledReminder {

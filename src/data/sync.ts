@@ -1,11 +1,9 @@
 import { guarded } from '#core/guard';
 import type { Expense, StoredRecord } from '#core/types';
 import { _hasId, heldKeys, heldList } from './held-lists';
-import { lists } from './lists';
 import { setPushGate } from './mode';
 import { _outbox, forgetOutbox, nameOf } from './outbox';
 import { _pullPages, mergeRows, type PulledRow, type Replaced } from './pull';
-import { find } from './records';
 import { isSupervised } from './roles';
 import { lastKnownRestricted, ownerTag } from './session';
 import { readText, removeKey, writeText } from './storage';
@@ -98,13 +96,13 @@ async function pull(owner: string, cursor: string): Promise<boolean> {
 
 function apply(owner: string, rows: readonly PulledRow[]): true {
   const isWhole = !readText(reconciledKey(owner));
-  const expenses = isWhole ? [...lists.exps] : [];
-  if (isWhole) dropStrays(owner);
+  const dropped = isWhole ? dropStrays(owner) : [];
   const missing = isWhole && missingIn(rows);
   const replaced = mergeRows(rows, sendable(owner));
   _setCursor(owner, rows.at(-1)?.server_updated_at ?? '');
   if (Object.keys(replaced).length) syncHooks.rowsArrived(replaced);
-  const lost = lostOf(expenses, rows);
+  const arrived = new Set(rows.map(({ record_id }) => record_id));
+  const lost = dropped.filter(({ id }) => !arrived.has(String(id)));
   if (lost.length) syncHooks.expensesLost(lost);
   setPushGate(true);
   if (missing) {
@@ -133,26 +131,26 @@ export function noteStrays(): void {
 
 /**
  * Before all of the business comes in: what this login can't send gives way to it. Only what was queued in
- * another role waits for somebody who can.
+ * another role waits for somebody who can. Answers the expenses: their lines stand on other records.
  */
-function dropStrays(owner: string): void {
+function dropStrays(owner: string): Expense[] {
   const waiting = new Set(_outbox(owner).map(nameOf));
   const wasSupervisors = readText(straysKey(owner)) !== null;
+  const expenses: Expense[] = [];
   for (const key of heldKeys().filter((held) => held.startsWith('vlm_'))) {
     const type = key.replace('vlm_', '');
-    for (const recordId of recordsOf(type).map(({ id }) => String(id))) {
+    for (const record of recordsOf(type)) {
+      const recordId = String(record.id);
       const isSent = wasSupervisors
         ? isSupervised(type, recordId)
         : _supCanWrite({ type, recordId });
-      if (!isSent && !waiting.has(nameOf({ type, recordId }))) heldList(key).remove(recordId);
+      if (isSent || waiting.has(nameOf({ type, recordId }))) continue;
+      heldList(key).remove(recordId);
+      if (type === 'exp') expenses.push(record);
     }
   }
   removeKey(straysKey(owner));
-}
-
-function lostOf(expenses: readonly Expense[], rows: readonly PulledRow[]): readonly Expense[] {
-  const ids = new Set(rows.flatMap(({ type, record_id }) => (type === 'exp' ? record_id : [])));
-  return expenses.filter(({ id }) => !ids.has(String(id)) && !find('exps', id));
+  return expenses;
 }
 
 /**

@@ -165,7 +165,6 @@ function form(): TemplateResult {
       id="auth-btn"
       type="button"
       class="btn gold wide ${shown.busy ? 'busy' : ''}"
-      ?disabled=${shown.busy !== ''}
       @click=${act}
     >
       ${shown.busy || button}

@@ -1,9 +1,7 @@
 /** Who does a job: chosen on the job's screen at once, on its form when that is saved. */
-import { todayStr } from '#core/days';
 import { isToDo } from '#core/job-statuses';
 import { counted } from '#core/text';
 import type { CrewMember, Job } from '#core/types';
-import { lists } from '#data/lists';
 import { find } from '#data/records';
 import { jobDraft } from '#features/jobs/job-draft';
 import { railConnById } from '#features/rail/rail-connections';
@@ -18,7 +16,15 @@ import { detailRow } from '#ui/details';
 import { control, element, html, nothing, type Paintable } from '#ui/paint';
 import { CLOSED, phoneHas } from './crew-catch-up';
 import { jobAssignTo } from './crew-dispatch';
-import { crewById, crewGateVisible, crewLabel, crewList, hasPhone, NO_PHONE } from './crew-roster';
+import {
+  crewById,
+  crewGateVisible,
+  crewLabel,
+  crewList,
+  hasPhone,
+  jobsOfMember,
+  NO_PHONE,
+} from './crew-roster';
 
 const COLLECTED_WITHIN_MS = 2 * 60_000;
 
@@ -40,7 +46,7 @@ function pickerRow(member: CrewMember): PickerRow {
   const { id, name, vehicleId } = member;
   const vehicle = vehById(vehicleId);
   const drives = vehicle ? vehLabel(vehicle) : '';
-  const jobs = lists.jobs.filter((job) => job.assignedTo === id && isToDo(job, todayStr())).length;
+  const jobs = jobsOfMember(id).filter((job) => isToDo(job)).length;
   return {
     id,
     title: crewLabel(id),
@@ -110,7 +116,7 @@ export function jobWhoRow(job: Job): Paintable {
 function _jobDeliveryChip(job: Job): string {
   const { assignedTo, railSentSeq, railSentAt = 0 } = job;
   const member = crewById(assignedTo);
-  if (member && isToDo(job, todayStr())) {
+  if (member && isToDo(job)) {
     if (member.removedAt) return hasLeft(member.id);
     if (!hasPhone(member)) return NO_PHONE;
   }

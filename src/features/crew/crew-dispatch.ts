@@ -1,6 +1,5 @@
 /** How jobs get to the phones of the crew, follow every edit there, and leave again. */
 import { crewOccurrenceId } from '#core/crew-job';
-import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { isToDo } from '#core/job-statuses';
 import type { OwnerToCrew, SentEvents } from '#core/rail-events';
@@ -108,7 +107,7 @@ export function crewSyncJobById(jobId: string): void {
 export function crewSyncJob(job: Job): void {
   const { id, assignedTo, _u = Date.now() } = job;
   if (!assignedTo) return;
-  if (!isToDo(job, todayStr())) {
+  if (!isToDo(job)) {
     const event = crewOccurrenceId('status-rm', id, assignedTo);
     void crewSendJob(assignedTo, 'job.removed', { jobId: id }, event);
   } else if (mayBeClosed(phoneHas(job, crewById(assignedTo)?.connectionId))) {

@@ -1,4 +1,3 @@
-import { todayStr } from '#core/days';
 import { isBilled, isToDo } from '#core/job-statuses';
 import { dollars } from '#core/money';
 import type { RailEvent } from '#core/rail-events';
@@ -23,7 +22,7 @@ const NOTICES: Readonly<Record<string, (event: CrewReport) => Notice | null>> = 
   },
   'job.reopened': ({ name, payload }) => {
     const job = find('jobs', textOf(payload.jobId));
-    if (!job || isToDo(job, todayStr())) return null;
+    if (!job || isToDo(job)) return null;
     const body = `${name} wants to go on with ${jobName(job.id)} — open it again if that’s right`;
     return { title: 'Job not finished', body, kind: 'job', open: job.id };
   },

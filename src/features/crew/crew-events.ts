@@ -1,4 +1,4 @@
-import { localDayStr, todayStr } from '#core/days';
+import { localDayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { isBilled, isFinished, isToDo } from '#core/job-statuses';
 import type { RailEvent } from '#core/rail-events';
@@ -141,7 +141,7 @@ function reopenJob(event: CrewReport): boolean {
     amend('jobs', job.id, opened, time);
   }
   const what = job.type || 'a job';
-  if (isToDo(find('jobs', job.id) ?? job, todayStr())) toast(`${name} opened ${what} again`);
+  if (isToDo(find('jobs', job.id) ?? job)) toast(`${name} opened ${what} again`);
   else toast(`${name} wants to go on with ${what} — open it again if that’s right`);
   return true;
 }

@@ -1,5 +1,4 @@
 /** How a member's phone is taken off the crew: for a new one, for good, or without a trace. */
-import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
 import { isToDo } from '#core/job-statuses';
 import { counted } from '#core/text';
@@ -17,7 +16,7 @@ import { toast } from '#ui/message-bar';
 import { crewCatchUp } from './crew-catch-up';
 import { openAddEmployee } from './crew-joining';
 import { crewPushProfile } from './crew-profile';
-import { crewById, crewCanAdd, crewLabel } from './crew-roster';
+import { crewById, crewCanAdd, crewLabel, jobsOfMember } from './crew-roster';
 import { bringMessages } from './crew-thread';
 import { crewTimer } from './crew-timers';
 
@@ -54,7 +53,7 @@ export async function crewReplacePhone(id: string): Promise<void> {
 export async function crewRemove(id: string): Promise<void> {
   const member = crewById(id);
   if (!mayChangeCrew() || !member) return;
-  const open = lists.jobs.filter((job) => job.assignedTo === id && isToDo(job, todayStr())).length;
+  const open = jobsOfMember(id).filter((job) => isToDo(job)).length;
   const left = open ? `\n\n${counted(open, 'open job')} will need somebody else.` : '';
   const agreed = await ask(
     `Remove ${nameOf(member)}?\n\nTheir phone stops working straight away. Their jobs, trips and hours stay with your business.${left}`,
@@ -164,7 +163,7 @@ interface PurgeScope {
 /** What is a member's in the records of the business. */
 function crewPurgeScope(id: string): PurgeScope {
   return {
-    jobs: lists.jobs.filter(({ assignedTo }) => assignedTo === id),
+    jobs: jobsOfMember(id),
     times: lists.timeEntries.filter(({ who }) => who === id),
     kms: lists.kms.filter(({ crewId }) => crewId === id),
   };

@@ -1,6 +1,7 @@
 /** Who is on the crew, and what each member is called wherever they're named. */
 import { fmtDate, fmtTime, localDayStr, localTimeStr, todayStr } from '#core/days';
-import type { CrewMember } from '#core/types';
+import type { CrewMember, Job } from '#core/types';
+import { indexed } from '#data/indexed';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
 import { supRestricted } from '#data/session';
@@ -18,6 +19,13 @@ export function crewPast(): CrewMember[] {
 
 export function crewById(id: string | null | undefined): CrewMember | null {
   return find('crew', id) ?? null;
+}
+
+const jobsByMember = indexed('jobs', ({ assignedTo }) => assignedTo || undefined);
+
+/** What a member has been given to do, done or not. */
+export function jobsOfMember(id: string): readonly Job[] {
+  return jobsByMember().get(id) ?? [];
 }
 
 /** An account without crew sees nothing of the crew's controls. */

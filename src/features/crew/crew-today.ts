@@ -4,7 +4,6 @@ import { guarded } from '#core/guard';
 import { isToDo } from '#core/job-statuses';
 import { counted, streetOf } from '#core/text';
 import type { CrewMember, Job, TimeEntry } from '#core/types';
-import { indexed } from '#data/indexed';
 import { customerOf } from '#data/names';
 import { coachTeamStatus } from '#features/coach/coach-triggers';
 import { viewJob } from '#features/jobs/job-detail';
@@ -28,6 +27,7 @@ import {
   crewList,
   hasPhone,
   isOnWay,
+  jobsOfMember,
   NO_PHONE,
 } from './crew-roster';
 import { openCrewSetup } from './crew-setup';
@@ -43,11 +43,9 @@ interface CrewDay {
   readonly lastDone?: Job;
 }
 
-const jobsOfMember = indexed('jobs', ({ assignedTo }) => assignedTo || undefined);
-
 function _crewTodayState(c: CrewMember): CrewDay {
   const today = todayStr();
-  const mine = (jobsOfMember().get(c.id) ?? []).filter(({ status }) => status !== 'cancelled');
+  const mine = jobsOfMember(c.id).filter(({ status }) => status !== 'cancelled');
   const todays = mine
     .filter((job) => jobOccursOnDay(job, today))
     .sort((one, other) => byTime(one.time, other.time));

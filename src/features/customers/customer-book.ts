@@ -25,8 +25,8 @@ const byName = indexed(
 const jobsByCustomer = indexed('jobs', ({ customerId }) => customerId || undefined);
 
 /** All customers by name: the one order of every customer list in the app. */
-export function custsSorted(): Customer[] {
-  return [...(byName().get(ALL) ?? [])];
+export function custsSorted(): readonly Customer[] {
+  return byName().get(ALL) ?? [];
 }
 
 export function jobCount(customerId: string): number {

@@ -181,10 +181,13 @@ function businessDomains(addresses: readonly string[], own: ReadonlySet<string>)
 
 /** Whether two addresses are the same, or those of colleagues. */
 export function isSameHouse(one: string | undefined, other: string): boolean {
-  const domain = businessDomainOf(one);
-  return folded(one) === folded(other)
-    ? folded(one) !== ''
-    : domain !== '' && domain === businessDomainOf(other);
+  return houseOf(one) !== '' && houseOf(one) === houseOf(other);
+}
+
+/** What the addresses of colleagues share; of a private one the address itself. */
+export function houseOf(address: string | undefined): string {
+  const domain = businessDomainOf(address);
+  return domain ? `@${domain}` : folded(address);
 }
 
 /** The domain of an address in a business of its own; '' for one at a mail provider. */

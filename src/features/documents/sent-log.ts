@@ -1,7 +1,6 @@
 /** The log of the e-mails that went to customers, newest first. */
 import { guarded } from '#core/guard';
-import { freshId } from '#core/records';
-import { byText } from '#core/text';
+import { freshId, newestFirst } from '#core/records';
 import type { Doc, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -17,7 +16,12 @@ type SentRecord = Partial<Omit<Doc, 'type'>> & {
 
 /** The newest e-mail of those that are meant. */
 export function lastMail(isMeant: (entry: SentLogEntry) => boolean): SentLogEntry | undefined {
-  return lists.sentLog.filter(isMeant).toSorted((one, other) => byText(other.at, one.at))[0];
+  return lists.sentLog.filter(isMeant).toSorted(newestFirst)[0];
+}
+
+/** Nobody answered in time: only the log tells that from a refusal. */
+export function mayHaveArrived(isMeant: (entry: SentLogEntry) => boolean): boolean {
+  return lastMail(isMeant)?.status === 'unsure';
 }
 
 /** Whether an entry is one of the e-mails that brought a document: messages are only about it. */

@@ -127,7 +127,7 @@ export function helpShowFaq(id: string): void {
 /** Whatever the assistant still answers to the last question comes too late. */
 export function dropQuestion(): void {
   help._helpAsked++;
-  control('help-ask').disabled = false;
+  element('help-ask').classList.remove('busy');
 }
 
 export function _helpRenderAnswer(shown: HelpAnswer): void {

@@ -50,7 +50,7 @@ function entriesOf(hits: readonly { entry: HelpFaqEntry }[]): HelpFaqEntry[] {
 }
 
 export async function helpAsk(): Promise<void> {
-  if (control('help-ask').disabled) return;
+  if (element('help-ask').classList.contains('busy')) return;
   const question = control('help-question').value.trim();
   if (question.length < SHORTEST_QUESTION) {
     toast('Type a short question first');
@@ -106,7 +106,7 @@ async function askAssistant(
     return;
   }
   const asked = ++help._helpAsked;
-  control('help-ask').disabled = true;
+  element('help-ask').classList.add('busy');
   _helpSetStatus(CHECKING);
   const reply = await _aiProxy(requestOf(question, passages)).catch((failure: unknown) => {
     console.warn('[HELP] no answer from the assistant', failure);
@@ -119,7 +119,7 @@ async function askAssistant(
   if (text) _helpAiCache.set(key, answer);
   // Somebody has gone on to something else.
   if (asked !== help._helpAsked) return;
-  control('help-ask').disabled = false;
+  element('help-ask').classList.remove('busy');
   _helpSetStatus('');
   if (text) {
     _helpRenderAnswer(answer);

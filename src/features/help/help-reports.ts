@@ -93,9 +93,9 @@ async function helpSubmitReport(): Promise<void> {
     return;
   }
   if (staysInDemo()) return;
-  const button = element<HTMLButtonElement>('help-report-send');
-  if (button.disabled) return;
-  button.disabled = true;
+  const { classList } = element('help-report-send');
+  if (classList.contains('busy')) return;
+  classList.add('busy');
   const report: HelpReport = {
     action: 'report',
     report_id: newUuid() ?? randomId(),
@@ -116,7 +116,7 @@ async function helpSubmitReport(): Promise<void> {
     _helpWriteQueue([..._helpReadQueue(key), report], key);
     toast('Report saved — Kestravon will retry automatically');
   }
-  button.disabled = false;
+  classList.remove('busy');
 }
 
 function randomId(): string {

@@ -1,9 +1,8 @@
-import { byMaking } from '#core/records';
-import { byText } from '#core/text';
+import { newestFirst } from '#core/records';
 import type { InboxLead } from '#core/types';
 import { lists } from '#data/lists';
 
 /** The uploaded orders, newest first. */
 export function inboxLeads(): InboxLead[] {
-  return lists.ibJobs.toSorted((one, other) => byText(other.at, one.at) || byMaking(other, one));
+  return lists.ibJobs.toSorted(newestFirst);
 }

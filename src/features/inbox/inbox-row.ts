@@ -8,8 +8,8 @@ import {
   orderNotes,
   type WorkOrderPrefill,
 } from '#core/work-order';
-import { lists } from '#data/lists';
-import { isSameHouse } from '#features/customers/customer-matching';
+import { indexed } from '#data/indexed';
+import { houseOf } from '#features/customers/customer-matching';
 import { extractEmailDetails } from './email-details';
 import { plainSubject } from './forwarded-mail';
 import { _fwdScanGet } from './order-reading';
@@ -161,13 +161,15 @@ function kindOf(body: string): WorkOrderKind {
   return !WO_KEYWORDS.some(holds) && QT_KEYWORDS.some(holds) ? 'quote-request' : 'work-order';
 }
 
+const jobsByCustomer = indexed('jobs', ({ customerName, custEmail }) =>
+  [...new Set([folded(customerName), houseOf(custEmail)])].filter(Boolean),
+);
+
 /** The job that there already is for an order, also where only an older message in the mail says so. */
 export function jobFor({ full, sites }: ForwardedOrder): Job | undefined {
-  const name = folded(full.from);
   const places = sites.map(onOneLine);
-  const theirs = lists.jobs.filter(
-    ({ customerName, custEmail }) =>
-      (name && folded(customerName) === name) || isSameHouse(custEmail, full.senderEmail),
+  const theirs = [folded(full.from), houseOf(full.senderEmail)].flatMap(
+    (customer) => jobsByCustomer().get(customer) ?? [],
   );
   const isThere = ({ address }: Job) => places.includes(onOneLine(address));
   return (

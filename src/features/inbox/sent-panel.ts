@@ -1,7 +1,7 @@
 /** The Inbox's second view: everything that the business has e-mailed from here. */
 import { fmtTime, localTimeStr } from '#core/days';
-import { byMaking } from '#core/records';
-import { byText, dotted } from '#core/text';
+import { newestFirst } from '#core/records';
+import { dotted } from '#core/text';
 import type { Doc, SentLogEntry } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
@@ -23,9 +23,7 @@ const DOUBTS: Record<string, string> = {
 
 export function renderSent(): void {
   if (element('ib-panel-sent').hidden) return;
-  const sent = lists.sentLog.toSorted(
-    (one, other) => byText(other.at, one.at) || byMaking(other, one),
-  );
+  const sent = lists.sentLog.toSorted(newestFirst);
   if (!sent.length) {
     const hint = 'Invoices and quotes you email will be logged here.';
     paint('ib-panel-sent', emptyState('mail', 'Nothing sent yet.', hint));

@@ -76,7 +76,7 @@ export function nextSeriesDate(day: string, frequency: SeriesFrequency, n = 1): 
 export function advanceSeries(jobId: string): void {
   const job = find('jobs', jobId);
   if (!job?.seriesId || job.seriesAdvanced) return;
-  if (!isFinished(job)) return;
+  if (!isCompleted(job)) return;
 
   const next = successor(job);
   change('jobs', jobId, { seriesAdvanced: true });
@@ -85,7 +85,8 @@ export function advanceSeries(jobId: string): void {
   if (next.assignedTo) sendToCrew(next, next.assignedTo);
 }
 
-function isFinished({ status }: Job): boolean {
+/** Not one that was closed as paid: that asks for no next visit. */
+function isCompleted({ status }: Job): boolean {
   return status === 'done' || status === 'invoiced';
 }
 
@@ -101,7 +102,7 @@ export function renewVisits(replaced: readonly Job[]): void {
     // The restore may have brought it back as one that hasn't had its next visit.
     const isDue = seriesAdvanced
       ? isSinceRestore(job, 'seriesAdvanced')
-      : isFinished(job) && isSinceRestore(job, 'status');
+      : isCompleted(job) && isSinceRestore(job, 'status');
     const next = isDue && successor(job);
     if (!next) continue;
     amend('jobs', id, { seriesAdvanced: true });

@@ -1,8 +1,9 @@
 /** The reminders that belong to a day rather than to a record: each day has its own. */
-import { addDays, fmtTime, jobOccursOnDay } from '#core/days';
+import { addDays, fmtTime } from '#core/days';
 import { dollars } from '#core/money';
 import { counted, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
+import { jobsOn } from '#data/day-work';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { attentionText, wrapupStats } from '#features/schedule/day-figures';
@@ -38,8 +39,8 @@ interface DayItem {
 export function lookahead(today: string): Reminder[] {
   const tomorrow = addDays(today, 1);
   const items = [
-    ...lists.jobs
-      .filter((job) => isAhead(job, today) && jobOccursOnDay(job, tomorrow, today))
+    ...jobsOn(tomorrow, today)
+      .filter((job) => isAhead(job, today))
       .map(jobItem),
     ...visitQuotesOnDate(tomorrow).map(visitItem),
   ];

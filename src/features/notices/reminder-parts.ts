@@ -1,5 +1,5 @@
 import { _localDay } from '#core/days';
-import { isBilled, keepsItsPlace } from '#core/job-statuses';
+import { isToDo } from '#core/job-statuses';
 import type { Job } from '#core/types';
 
 /** What the system keeps with a notification and gives back with its click. */
@@ -26,8 +26,7 @@ export function momentOf(day = '', time = ''): Date {
   return new Date(`${_localDay(day)}T${time}`);
 }
 
-/** Work that somebody has agreed to and nobody has done, also where it was billed beforehand. */
+/** Work that somebody has agreed to and nobody has done. */
 export function isAhead(job: Job, today: string): boolean {
-  const isAgreed = job.status === 'pending' || job.status === 'confirmed';
-  return !job.seriesHidden && (isAgreed || (isBilled(job) && keepsItsPlace(job, today)));
+  return !job.seriesHidden && job.status !== 'quote-pending' && isToDo(job, today);
 }

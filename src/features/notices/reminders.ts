@@ -2,10 +2,11 @@
 import { addDays, DAY_MS, fmtTime, isScheduledVisit, localDayStr } from '#core/days';
 import { dueDay } from '#core/document-figures';
 import { dotted, streetOf } from '#core/text';
-import type { Doc, NotifyPreferences } from '#core/types';
+import type { NotifyPreferences } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { maySee } from '#data/roles';
+import { quotesNeedingAttention, unpaidInvoices } from '#features/schedule/work-lists';
 import type { ScheduledReminder } from '#platform/local-notifications';
 import {
   LEAD_MINUTES,
@@ -88,7 +89,7 @@ function visits(_today: string, lead: number): Reminder[] {
 }
 
 function quoteFollowUps(): Reminder[] {
-  return sentDocs('quote').map((quote) => {
+  return quotesNeedingAttention().map((quote) => {
     const { id, number, sentAt, date } = quote;
     return {
       key: `qf${id}`,
@@ -103,7 +104,7 @@ function quoteFollowUps(): Reminder[] {
 }
 
 function overdueInvoices(): Reminder[] {
-  return sentDocs('invoice').map((invoice) => {
+  return unpaidInvoices().map((invoice) => {
     const { id, number } = invoice;
     return {
       key: `inv${id}`,
@@ -113,11 +114,6 @@ function overdueInvoices(): Reminder[] {
       extra: { kind: 'doc', id },
     };
   });
-}
-
-/** Those that somebody still has to answer or pay: an invoiced quote is settled. */
-function sentDocs(type: Doc['type']): Doc[] {
-  return lists.docs.filter((doc) => doc.type === type && doc.status === 'sent' && !doc.invoicedId);
 }
 
 function todos(): Reminder[] {

@@ -69,11 +69,8 @@ function withTried(type: DocType, jobs: readonly Job[]): readonly (Job | Doc)[] 
 function awaitsQuoteSend(job: Job): boolean {
   const account = accountOf(job);
   if (unsentQuote(job, account)) return !isClosed(job);
-  return job.status === 'quote-pending' && !account.quotes.some(hasGoneOut);
-}
-
-function hasGoneOut({ status }: Doc): boolean {
-  return status === 'sent' || status === 'approved';
+  const isOut = ({ status }: Doc) => status === 'sent' || status === 'approved';
+  return job.status === 'quote-pending' && !account.quotes.some(isOut);
 }
 
 /** Jobs that are done, by their last day. Those that were closed by hand ask for nothing any more. */
@@ -136,9 +133,14 @@ function newsAt(record: StoredRecord, path: string): number {
   return time > broughtBackAt(record) ? time : 0;
 }
 
+/** Invoices that were sent and not paid yet. */
+export function unpaidInvoices(): readonly Doc[] {
+  return docsIn('invoice sent');
+}
+
 export function overdueInvoices(): readonly Doc[] {
   const today = todayStr();
-  return docsIn('invoice sent').filter((invoice) => _localDay(dueDay(invoice)) < today);
+  return unpaidInvoices().filter((invoice) => _localDay(dueDay(invoice)) < today);
 }
 
 function docsIn(state: `${'quote' | 'invoice'} ${string}`): readonly Doc[] {

@@ -2,7 +2,7 @@
 import { googleRouteBetween } from '#features/places/road-routing';
 import { routeTrouble } from '#features/places/route-service';
 import { toast } from '#ui/message-bar';
-import { control, paint } from '#ui/paint';
+import { control, element, paint } from '#ui/paint';
 import { drivesOf } from './day-drives';
 import { tripDraft } from './trip-draft';
 import { tripFormNow } from './trip-form';
@@ -27,7 +27,7 @@ export function forgetCalculation(): void {
 }
 
 function showState(button: string, status?: string): void {
-  control('k-calc').disabled = button !== 'Calculate';
+  element('k-calc').classList.toggle('busy', button !== 'Calculate');
   paint('k-calc', button);
   if (status) paint('k-km-status', status);
 }

@@ -4,7 +4,7 @@ import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { emailWithPDF } from '#features/documents/send-document';
-import { brought, lastMail } from '#features/documents/sent-log';
+import { brought, mayHaveArrived } from '#features/documents/sent-log';
 import { railDocWaits } from '#features/rail/rail-outbox';
 import { _voiceSetStatus, _voiceShowResult } from '#features/voice/voice-panel';
 import { sameTake } from '#features/voice/voice-session';
@@ -41,16 +41,11 @@ export async function sendConfirmed(docs: readonly Doc[]): Promise<boolean> {
 }
 
 function outcomeOf(left: readonly Doc[], all: number): string {
-  const unsure = left.filter(mayHaveArrived).length;
+  const unsure = left.filter(({ id }) => mayHaveArrived(brought(id))).length;
   const unsent = left.length - unsure;
   if (all === 1) return unsure ? 'It may not have arrived' : 'Not sent';
   return listed(
     unsent > 0 && `${unsent} of ${all} not sent`,
     unsure > 0 && `${unsure} of ${all} may not have arrived`,
   );
-}
-
-/** Nobody answered in time: only the log of e-mails tells that from a refusal. */
-function mayHaveArrived({ id }: Doc): boolean {
-  return lastMail(brought(id))?.status === 'unsure';
 }

@@ -1,4 +1,4 @@
-import { lastMail } from '#features/documents/sent-log';
+import { mayHaveArrived } from '#features/documents/sent-log';
 import { openCompose } from '#features/inbox/composer';
 import { _cmpDeliver, type Message } from '#features/inbox/message-delivery';
 import { _vlogEnd, _vlogSet } from '#features/voice/voice-log';
@@ -32,18 +32,15 @@ export async function sendNow(email: AddressedEmail): Promise<void> {
     return;
   }
   _vlogEnd('email-failed');
-  const failure = mayHaveArrived(email) ? 'The email may not have arrived' : 'Email not sent';
+  const { to, body } = email;
+  const isUnsure = mayHaveArrived((entry) => entry.to === to && entry.body === body);
+  const failure = isUnsure ? 'The email may not have arrived' : 'Email not sent';
   _voiceEmailCard(failure, email, [{ label: 'Open the email', press: () => openByHand(email) }]);
   void _voiceSpeak(`${failure}.`);
 }
 
 function openByHand(email: AddressedEmail): void {
   leaveVoice(() => writeByHand(email));
-}
-
-/** Nobody answered in time: only the log of e-mails tells that from a refusal. */
-function mayHaveArrived({ to, body }: Message): boolean {
-  return lastMail((entry) => entry.to === to && entry.body === body)?.status === 'unsure';
 }
 
 function _voiceEmailCard(
