@@ -144,6 +144,12 @@ class Device {
   async finish(): Promise<void> {
     Object.assign(this, { offline: [], losses: [] });
     await this.sync();
+    await this.send();
+  }
+
+  /** A crew phone may have sent all without having heard what is new. */
+  async send(): Promise<void> {
+    Object.assign(this, { offline: [], losses: [] });
     const waiting = () =>
       this.at(async (page) => {
         await (this.session ? page.flushOutbox() : page.empFlushOutbox());
@@ -340,17 +346,24 @@ async function step(): Promise<void> {
   else await device.sync(random() < 0.3, random() < 0.6);
 }
 
-/** A member gets a new phone. They have stopped their timer, and what they did has gone out. */
+/**
+ * A member gets a new phone. They have stopped their timer, and what they did has gone out. Some join with it
+ * as if they were new, and somebody knows them.
+ */
 async function replacePhone(): Promise<void> {
   const [office] = devices as [Device];
   const phone = pick(phones)!;
   phone.at((page) => page.empStopTimer());
-  for (const device of [phone, office]) await device.finish();
+  await phone.send();
+  await office.finish();
   phones = phones.filter((other) => other !== phone);
   devices.splice(devices.indexOf(phone), 1);
   const id = phone.page.empId();
-  await office.at((page) => page.crewReplacePhone(id));
+  const isKnown = random() < 0.5;
+  await office.at((page) => (isKnown ? page.crewReplacePhone(id) : page.openAddEmployee()));
   await join(office);
+  const newId = latest(phones)!.page.empId();
+  if (!isKnown) await office.at((page) => page.crewUnite(id, newId));
 }
 
 /** Until nothing is under way any more. */

@@ -32,8 +32,8 @@ export const CLOSED = 'closed';
 const UNCLEAR = 'unclear';
 
 /**
- * How long a device remembers that it took a finished job off a phone: another one that puts it back at the
- * same time may note that last.
+ * How long a device remembers that it took a job off a phone: another one that puts it back at the same time
+ * may note that last, and only this one knows that the phone has nothing.
  */
 const REMEMBERED_MS = 7 * DAY_MS;
 
@@ -121,12 +121,18 @@ export function crewCatchUp(): void {
   }
   for (const link of railConnsOf('employee')) {
     for (const [id, { seq, as }] of Object.entries(positionOf(link.connection_id)?.told ?? {})) {
-      const current = links.get(find('jobs', id)?.assignedTo ?? '');
+      const job = find('jobs', id);
+      const current = links.get(job?.assignedTo ?? '');
       if (underWay.has(id) || current?.connection_id === link.connection_id) continue;
-      if (as === CLOSED) keepTold(id, link.connection_id, undefined);
-      else void railPush('job.unassigned', { jobId: id }, `catchup_${id}_${seq}`, link);
+      if (as !== CLOSED) {
+        void railPush('job.unassigned', { jobId: id }, `catchup_${id}_${seq}`, link);
+      } else if (isLongSettled(job)) keepTold(id, link.connection_id, undefined);
     }
   }
+}
+
+function isLongSettled(job: Job | undefined): boolean {
+  return (job?._u ?? 0) < Date.now() - REMEMBERED_MS;
 }
 
 function jobOf(payload: object): string | undefined {
@@ -146,9 +152,7 @@ function bringUpToDate(job: Job, link: RailLink): void {
   if (!isToDo(job, isOpenThere ? addDays(todayStr(), -1) : todayStr())) {
     if (isOpenThere) {
       void railPush('job.removed', { jobId: id }, `catchup_${id}_${seq}`, link);
-    } else if (here && (job._u ?? 0) < Date.now() - REMEMBERED_MS) {
-      keepTold(id, connection, undefined);
-    }
+    } else if (here && isLongSettled(job)) keepTold(id, connection, undefined);
     return;
   }
   const news = crewJobNews(job);

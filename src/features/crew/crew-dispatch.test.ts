@@ -117,6 +117,19 @@ test('a job that a late change may have opened on the phone leaves it, or is han
   expect(sent()).toEqual(['job.removed c1 catchup', 'job.assigned c1 assign']);
 });
 
+test('a job that was taken off a phone goes back there once another device has given it to them', () => {
+  hold('jobs', []);
+  noteTold('job.unassigned', { jobId: 'j' }, 9, 'c1');
+  const _u = Date.now();
+  hold('jobs', [{ ...job, assignedTo: '', _u }]);
+  crewCatchUp();
+  // Given before it was taken, by a clock that is ahead.
+  const railSentAs = { connection: 'c1', seq: 8, as: shortForm(crewJobPayload(job)), opened: 8 };
+  hold('jobs', [{ ...job, railSentAs, _u }]);
+  crewCatchUp();
+  expect(sent()).toEqual(['job.assigned c1 catchup']);
+});
+
 test('only what has landed counts as sent, and a dead phone is told of once', async () => {
   await jobAssignTo('j', LEE);
   expect(toast).toHaveBeenLastCalledWith('Sent to Lee');

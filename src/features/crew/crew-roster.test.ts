@@ -32,10 +32,12 @@ test.each([
   ['today', {}, true],
   ['yesterday', { stateAt: Date.parse('2026-02-02T18:00:00+10:00') }, false],
   ['of a job that is somebody else’s by now', { stateJob: 'roof' }, false],
+  ['of a job that somebody else has finished', { stateJob: 'shed' }, false],
 ])('“On my way” that was said %s', (_, member, is) => {
   hold('jobs', [
     { id: 'deck', assignedTo: 'owner/1' },
     { id: 'roof', assignedTo: 'owner/7' },
+    { id: 'shed', assignedTo: 'owner/1', status: 'done' },
   ]);
   const said = { state: 'onway', stateJob: 'deck', stateAt: Date.now() - 60_000 } as const;
   expect(isOnWay({ id: 'owner/1', ...said, ...member })).toBe(is);

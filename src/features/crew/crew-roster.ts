@@ -1,5 +1,6 @@
 /** Who is on the crew, and what each member is called wherever they're named. */
 import { fmtDate, fmtTime, localDayStr, localTimeStr, todayStr } from '#core/days';
+import { isToDo } from '#core/job-statuses';
 import type { CrewMember, Job } from '#core/types';
 import { indexed } from '#data/indexed';
 import { lists } from '#data/lists';
@@ -46,11 +47,14 @@ export function hasPhone({ connectionId }: CrewMember): boolean {
 export const NO_PHONE = '⚠ Phone not linked — jobs won’t reach them';
 
 /**
- * Whether the member has said so today, of a job that is still theirs: nobody says that they have arrived.
+ * Whether the member has said so today, of a job that is still theirs to do: nobody says that they have
+ * arrived.
  */
 export function isOnWay({ id, state, stateJob, stateAt = 0 }: CrewMember): boolean {
-  const isToday = localDayStr(new Date(stateAt)) === todayStr();
-  return state === 'onway' && isToday && find('jobs', stateJob)?.assignedTo === id;
+  const today = todayStr();
+  const job = find('jobs', stateJob);
+  const isTheirs = job?.assignedTo === id && isToDo(job, today);
+  return state === 'onway' && localDayStr(new Date(stateAt)) === today && isTheirs;
 }
 
 /** The slot that a member has by now: a new phone gives them another one. */

@@ -37,7 +37,7 @@ interface CrewDay {
   readonly c: CrewMember;
   /** The session that runs. */
   readonly run?: TimeEntry;
-  /** The job that the member is on, or the next one. */
+  /** The job that the member is on or on the way to, or the next one. */
   readonly current?: Job;
   readonly todays: readonly Job[];
   readonly lastDone?: Job;

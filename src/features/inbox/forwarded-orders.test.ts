@@ -5,18 +5,21 @@ import { setSession } from '#data/session';
 import { removeKey, storedKeys } from '#data/storage';
 import { _aiProxy, OutOfReach } from '#services/ai';
 import { toast } from '#ui/message-bar';
-import { dismissInbox, fwdOrders, pollInboxEmails } from './forwarded-orders';
+import { dismissInbox, fwdOrders, mailsSince, pollInboxEmails } from './forwarded-orders';
 import { type InboxRow, jobFor } from './inbox-row';
-import { isAnswered } from './mail-cards';
+import { answerTo } from './mail-cards';
 
 vi.mock('#services/ai', async (original) => ({
   ...(await original<typeof import('#services/ai')>()),
   _aiProxy: vi.fn(),
 }));
 
+type TableRow = InboxRow & { user_id: string; attachment_b64?: string };
+
 /** The backend's table: what waits there, and how it answers. */
 const table = {
-  rows: [] as (InboxRow & { user_id: string; attachment_b64?: string })[],
+  rows: [] as TableRow[],
+  dealtWith: [] as TableRow[],
   hold: Promise.resolve() as Promise<unknown>,
   refuses: null as ((query: URLSearchParams, method: string) => Response | null) | null,
 };
@@ -28,12 +31,16 @@ async function answer(address: string, { method = 'GET' }: RequestInit): Promise
   if (refusal) return refusal;
   const ids = /^in\.\((.+)\)$/.exec(query.get('id') ?? '')?.[1]?.split(',');
   if (method === 'PATCH') {
-    table.rows = table.rows.filter(({ id }) => !ids!.includes(String(id)));
+    const isMarked = ({ id }: InboxRow) => ids!.includes(String(id));
+    table.dealtWith.push(...table.rows.filter(isMarked));
+    table.rows = table.rows.filter((row) => !isMarked(row));
     return new Response(null, { status: 204 });
   }
   const is = (name: string, value: unknown) => [null, `eq.${value}`].includes(query.get(name));
   const after = Number(/^gt\.(\d+)$/.exec(query.get('id') ?? '')?.[1] ?? 0);
-  const found = table.rows.filter(
+  const { rows, dealtWith } = table;
+  const all = { 'eq.true': dealtWith, 'eq.false': rows }[query.get('processed') ?? ''];
+  const found = (all ?? [...rows, ...dealtWith]).filter(
     ({ id, user_id }) =>
       is('user_id', user_id) &&
       (ids ? ids.includes(String(id)) : after ? Number(id) > after : is('id', id)),
@@ -67,7 +74,7 @@ async function settled(): Promise<void> {
 beforeEach(() => {
   vi.clearAllMocks();
   for (const key of storedKeys()) removeKey(key);
-  Object.assign(table, { rows: [], hold: Promise.resolve(), refuses: null });
+  Object.assign(table, { rows: [], dealtWith: [], hold: Promise.resolve(), refuses: null });
   vi.stubGlobal('fetch', vi.fn(answer));
   vi.stubGlobal('navigator', { onLine: true });
   owner = `owner ${orders}`;
@@ -237,6 +244,7 @@ test('a waiting mail is fetched once', async () => {
   await pollInboxEmails();
   expect(vi.mocked(fetch).mock.calls.map(([address]) => String(address))).toEqual([
     expect.stringContaining('select=id&'),
+    expect.stringContaining('select=id&'),
   ]);
 });
 
@@ -338,23 +346,28 @@ test.each([
   expect(jobFor(fwdOrders()[0]!)?.id).toBe(id);
 });
 
-test('an order that waits knows of the newer mail that answers it', async () => {
+test('an order that waits knows of the newest mail that answers it, also once that is dealt with', async () => {
   const order = (number: number, address: string) =>
     arrive({ ...BAYSIDE, subject: `Order ${number}`, body: `Please fix the gate at ${address}` });
   order(2214, '5 High St');
   order(2215, '5 High St');
   arrive({ ...BAYSIDE, subject: 'Gate', body: 'Please fix the gate' });
-  arrive({ ...BAYSIDE, subject: 'Re: Order 2214', body: 'No need to attend' });
+  arrive({ ...BAYSIDE, subject: 'Re: Order 2214', body: 'Please wait' });
+  const last = arrive({ ...BAYSIDE, subject: 'Re: Order 2214', body: 'No need to attend' });
   arrive({ ...BAYSIDE, subject: 'RE: Gate', body: `It’s the one at 9 High St.\n\n${QUOTED}` });
   arrive({ sender: 'kim@else.example', subject: 'Re: Order 2215', body: 'Thanks' });
   await pollInboxEmails();
-  const cards = fwdOrders();
-  expect(cards.map((card) => isAnswered(card, cards))).toEqual([
-    true,
-    false,
-    true,
-    false,
-    false,
-    false,
-  ]);
+  const answers = () => fwdOrders().map((card) => answerTo(card, mailsSince())?.answer);
+  const newest = ['No need to attend', undefined, 'It’s the one at 9 High St.'];
+  expect(answers().slice(0, 4)).toEqual([...newest, 'No need to attend']);
+  expect(answers().slice(4)).toEqual([undefined, undefined, undefined]);
+
+  dismissInbox(`fwd_${last}`);
+  expect(answers().slice(0, 3)).toEqual(newest);
+  // On another device, or after a restart, only the backend knows of it.
+  setSession({ access_token: 'token', user: { id: 'somebody else' } });
+  await pollInboxEmails();
+  setSession({ access_token: 'token', user: { id: owner } });
+  await pollInboxEmails();
+  expect(answers().slice(0, 3)).toEqual(newest);
 });

@@ -38,12 +38,21 @@ interface Waiting {
   among: readonly Customer[];
   /** One for each row. */
   orders: readonly ForwardedOrder[];
+  /** The latest that somebody has dealt with: an order that still waits may be answered by one. */
+  dealtWith: readonly ForwardedOrder[];
   rows: readonly InboxRow[];
   /** Those of the orders that are shown. */
   cards: readonly ForwardedOrder[];
 }
 
-let waiting: Waiting = { owner: null, among: [], orders: [], rows: [], cards: [] };
+let waiting: Waiting = {
+  owner: null,
+  among: [],
+  orders: [],
+  dealtWith: [],
+  rows: [],
+  cards: [],
+};
 /** How many of these this backend knows. */
 let versions = COLUMNS.length;
 /** The business whose poll is under way. */
@@ -60,13 +69,20 @@ export function fwdOrders(): readonly ForwardedOrder[] {
   return waiting.owner === currentOwner() ? waiting.cards : [];
 }
 
+/** All mails since the first that waits, also those that somebody has dealt with. */
+export function mailsSince(): readonly ForwardedOrder[] {
+  return waiting.owner === currentOwner() ? [...waiting.cards, ...waiting.dealtWith] : [];
+}
+
 export async function pollInboxEmails(): Promise<void> {
   const owner = currentOwner();
   if (!owner || polling === owner) return;
   polling = owner;
   try {
-    const rows = await waitingRows(owner);
-    if (rows && currentOwner() === owner) takeIn(owner, rows);
+    const ids = await waitingIds(owner);
+    const marked = ids && (await markedSince(owner, ids[0]));
+    const rows = marked && (await rowsOf(owner, [...ids, ...marked]));
+    if (rows && currentOwner() === owner) takeIn(owner, rows, marked);
   } catch (failure) {
     console.info('[INBOX] the next poll asks again', failure);
   } finally {
@@ -74,13 +90,8 @@ export async function pollInboxEmails(): Promise<void> {
   }
 }
 
-/**
- * All of them: whoever leaves many lying must hear of a new one, too. Only what is new is fetched with
- * its text, since the poll comes every half minute.
- */
-async function waitingRows(owner: string): Promise<InboxRow[] | null> {
-  const ids = await waitingIds(owner);
-  if (!ids) return null;
+/** Only what is new is fetched with its text, since the poll comes every half minute. */
+async function rowsOf(owner: string, ids: readonly InboxRow['id'][]): Promise<InboxRow[] | null> {
   const rows = new Map(waiting.owner === owner ? waiting.rows.map((row) => [row.id, row]) : []);
   const unknown = ids.filter((id) => !rows.has(id));
   // Somebody may have joined who forwards mail, too.
@@ -93,6 +104,7 @@ async function waitingRows(owner: string): Promise<InboxRow[] | null> {
   return ids.flatMap((id) => rows.get(id) ?? []);
 }
 
+/** All of them: whoever leaves many lying must hear of a new one, too. */
 async function waitingIds(owner: string): Promise<InboxRow['id'][] | null> {
   const ids: InboxRow['id'][] = [];
   for (;;) {
@@ -109,8 +121,19 @@ async function waitingIds(owner: string): Promise<InboxRow['id'][] | null> {
   }
 }
 
+/** The latest that came after the first one that waits, and that somebody has dealt with. */
+async function markedSince(
+  owner: string,
+  first: InboxRow['id'] | undefined,
+): Promise<InboxRow['id'][] | null> {
+  if (first === undefined) return [];
+  const filter = `user_id=eq.${owner}&processed=eq.true&id=gt.${first}`;
+  const latest = `select=id&order=id.desc&limit=${TEXTS_AT_ONCE}`;
+  return rowsIn(await askTable('GET', `${filter}&${latest}`))?.map(({ id }) => id) ?? null;
+}
+
 async function rowsWith(owner: string, ids: readonly InboxRow['id'][]): Promise<InboxRow[] | null> {
-  const filter = `id=in.(${ids.join(',')})&user_id=eq.${owner}&processed=eq.false`;
+  const filter = `id=in.(${ids.join(',')})&user_id=eq.${owner}`;
   const answer = await askTable('GET', `${filter}&select=${COLUMNS.slice(0, versions).join()}`);
   if (answer.ok || versions === 1 || !UNKNOWN_COLUMN.test(answer.text)) return rowsIn(answer);
   // An older backend: the inbox works without what it doesn't tell.
@@ -128,24 +151,28 @@ function askTable(method: 'GET' | 'PATCH', filter: string, body?: object): Promi
   return patientRequest(address, { method, ...(body && { body: JSON.stringify(body) }) });
 }
 
-function takeIn(owner: string, all: readonly InboxRow[]): void {
+function takeIn(owner: string, all: readonly InboxRow[], marked: readonly InboxRow['id'][]): void {
   const before = new Set(waiting.owner === owner ? waiting.orders.map(({ mailId }) => mailId) : []);
-  const done = new Set([...used, ...unmarked()]);
+  const done = new Set([...used, ...unmarked(), ...marked.map(String)]);
   const rows = all.filter(({ id }) => !done.has(String(id)));
-  const lost = all.filter(({ id }) => done.has(String(id))).map(({ id }) => String(id));
+  const others = all.filter(({ id }) => done.has(String(id)));
+  const lost = others.filter(({ id }) => !marked.includes(id)).map(({ id }) => String(id));
   if (lost.length) guarded('marks of used orders', () => mark(lost));
 
   keepScansOf(rows.map(({ id }) => String(id)));
   const among = lists.custs;
   const isSame = waiting.owner === owner && waiting.among === among;
-  const known = new Map(isSame ? waiting.orders.map((order) => [order.rowId, order]) : []);
+  const mapped = isSame ? [...waiting.orders, ...waiting.dealtWith] : [];
+  const known = new Map(mapped.map((order) => [order.rowId, order]));
+  const read = (row: InboxRow) => guarded('forwarded order', () => _mapInboxRow(row)) ?? [];
   const orders = rows.flatMap((row) => {
     const order = known.get(String(row.id));
     // Most polls bring nothing new. What may have been read since is looked at again.
     const isSettled = order && !['reading', 'late', 'capped'].includes(order.pdfState);
-    return isSettled ? order : (guarded('forwarded order', () => _mapInboxRow(row)) ?? []);
+    return isSettled ? order : read(row);
   });
-  hold({ owner, among, orders, rows });
+  const dealtWith = others.flatMap((row) => known.get(String(row.id)) ?? read(row));
+  hold({ owner, among, orders, dealtWith, rows: all });
   for (const order of orders) readPdf(order);
   announce(fwdOrders().filter(({ mailId }) => !before.has(mailId)));
   const papers = papersBeside(orders).map(({ rowId }) => rowId);
@@ -198,7 +225,10 @@ export function ordersUsed(ids: readonly string[]): void {
   if (!rowIds.length) return;
   for (const rowId of rowIds) used.add(rowId);
   keepUnmarked([...unmarked(), ...rowIds]);
-  hold({ ...waiting, orders: waiting.orders.filter(({ rowId }) => !rowIds.includes(rowId)) });
+  const isUsed = ({ rowId }: ForwardedOrder) => rowIds.includes(rowId);
+  const orders = waiting.orders.filter((order) => !isUsed(order));
+  const dealtWith = [...waiting.dealtWith, ...waiting.orders.filter(isUsed)];
+  hold({ ...waiting, orders, dealtWith });
   guarded('mark of used orders', () => mark(rowIds));
 }
 

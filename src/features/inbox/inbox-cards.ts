@@ -6,9 +6,9 @@ import { ICO, type IconName } from '#ui/icons';
 import { html, nothing, type Paintable, type TemplateResult } from '#ui/paint';
 import { _contactLine } from './client-match';
 import { shownDue } from './due-dates';
-import { dismissInbox, fwdOrders } from './forwarded-orders';
+import { dismissInbox, fwdOrders, mailsSince } from './forwarded-orders';
 import { jobFor } from './inbox-row';
-import { isAnswered } from './mail-cards';
+import { answerTo } from './mail-cards';
 import { openInboxView } from './work-order-view';
 
 const PDF_LINES: Record<ForwardedOrder['pdfState'], Paintable> = {
@@ -25,17 +25,16 @@ export function orderCard(order: ForwardedOrder): TemplateResult {
   const { id, type, from, full, at, answer, pdfState, notKept } = order;
   const [hue, icon, kind] = looksOf(type);
   const job = jobFor(order);
+  const newer = answerTo(order, mailsSince());
+  // Where its own card has gone, nothing else says what it was.
+  const news = newer && !fwdOrders().includes(newer) ? `: “${newer.answer}”` : '';
   return html`<article class="card edge ${hue} inbox-order">
     <button type="button" class="cover card-title" @click=${() => openInboxView(id)}>
       ${ICO[icon]} ${kind}
     </button>
     ${answer ? html`<blockquote class="as-typed">${answer}</blockquote>` : nothing}
     ${orderFacts({ ...full, from })}
-    ${
-      isAnswered(order, fwdOrders())
-        ? html`<p class="notice orange">⚠ A newer email answers this one</p>`
-        : nothing
-    }
+    ${newer ? html`<p class="notice orange">⚠ A newer email answers this one${news}</p>` : nothing}
     ${pdfState ? html`<p class="card-line">${PDF_LINES[pdfState]}</p>` : nothing}
     ${notKept ? html`<p class="card-line">${notKept}</p>` : nothing}
     ${

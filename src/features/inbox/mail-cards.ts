@@ -33,13 +33,20 @@ export function partsOf(card: ForwardedOrder, orders: readonly ForwardedOrder[])
   return isKnown(card) ? [card] : orders.filter(({ mailId }) => mailId === card.mailId);
 }
 
-/** Whether a later mail answers this order: it may be off, or somewhere else. */
-export function isAnswered(order: ForwardedOrder, cards: readonly ForwardedOrder[]): boolean {
-  return cards
-    .slice(cards.indexOf(order) + 1)
-    .some(
-      (later) => later.answer !== '' && later.mailId !== order.mailId && isSameOrder(order, later),
-    );
+/** The newest mail that answers this order: it may be off, or somewhere else. */
+export function answerTo(
+  order: ForwardedOrder,
+  mails: readonly ForwardedOrder[],
+): ForwardedOrder | undefined {
+  const place = ({ rowId }: ForwardedOrder) => Number(rowId);
+  const answers = mails.filter(
+    (later) =>
+      later.answer !== '' &&
+      place(later) > place(order) &&
+      later.mailId !== order.mailId &&
+      isSameOrder(order, later),
+  );
+  return answers.toSorted((one, other) => place(other) - place(one))[0];
 }
 
 /** By the first thing that both mails tell: the order's number, where the work is, the subject. */
