@@ -182,6 +182,11 @@ test('a receipt is read, kept through a lost connection, and says why when it ca
   await page.click('#scan-read');
   await page.waitForSelector('#e-receipt:has-text("view (uploading…)")');
   expect(await page.inputValue('#e-amount')).toBe('86.35');
+  // The screen that it was scanned on has closed beneath the form.
+  await page.check('#e-bill');
+  await page.click('#e-bill-btn');
+  await press(page, '#m-recpick', 'Back');
+  await page.uncheck('#e-bill');
   await press(page, '#m-exp', 'Save Expense');
   await openTab(page);
   await page.waitForSelector('.expense >> text=Receipt uploading…');

@@ -184,6 +184,11 @@ test('an agency’s answer shows its own words and where the work is now, and le
   await older.waitFor({ state: 'detached' });
   await newer.getByText('A job for this client may already exist').click();
   await page.waitForSelector('#m-jobd.open:has-text("14/220 Days Road")');
+
+  // Most people write anew to call something off.
+  await deliver(app, { ...mail, subject: 'Days Road', text: 'No need to come, it’s fixed.' });
+  await fetchNews(page);
+  await cards.filter({ hasText: 'No need to come, it’s fixed.' }).waitFor();
 });
 
 test('search opens what it finds, whatever part of it was typed', async () => {

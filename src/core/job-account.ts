@@ -5,7 +5,7 @@
  */
 import { agreedQuotes, bookedFrom, isMadeFrom, isRepriced } from './agreed-quotes';
 import { billsQuote, notes, restLine, settledAmounts } from './billed-amounts';
-import { isBilled, isFinished, isOpenedAgain, pastStatuses } from './job-statuses';
+import { isBilled, isFinished, isOpenedAgain, lastDoneAt } from './job-statuses';
 import { docSubtotal, docTotal, hasGst, HALF_CENT, isSettled } from './money';
 import { toCents, toNumber } from './numbers';
 import { withEntryIds } from './record-versions';
@@ -226,8 +226,7 @@ export function unsentInvoice({ invoices }: JobAccount): Doc | undefined {
 /** The quote that the customer has said yes to when the job was over already: that may be new work. */
 export function lateQuote(job: Job, { pieces }: JobAccount): Doc | undefined {
   // What was agreed while it was open again has been done by now.
-  const ended = pastStatuses(job).findLast(({ status }) => status === 'done');
-  const doneAt = ended?.t ?? Date.parse(job.doneAt ?? '');
+  const doneAt = lastDoneAt(job);
   const isLate = ({ approvedAt = '' }: Doc) => Date.parse(approvedAt) > doneAt;
   return pieces.find(
     ({ id, state, quote }) => state === 'open' && quote?.id === id && isLate(quote),

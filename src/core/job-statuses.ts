@@ -48,6 +48,12 @@ export function pastStatuses({ _log = [] }: Job): { status?: JobStatus; t: numbe
     }));
 }
 
+/** When somebody marked it done, the last time that they did; NaN where nobody has. */
+export function lastDoneAt(job: Job): number {
+  const done = pastStatuses(job).findLast(({ status }) => status === 'done');
+  return done?.t ?? Date.parse(job.doneAt ?? '');
+}
+
 /** Whether a job still takes its time: billed before the work, it does until its last day is over. */
 export function keepsItsPlace(job: WithDays, today: string): boolean {
   const { status, doneAt, date, dateTo } = job;

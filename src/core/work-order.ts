@@ -76,8 +76,9 @@ export interface ForwardedOrder {
   readonly at: string;
   /** The mail's, without the marks of an answer. */
   readonly subject: string;
-  /** The first words of a mail that answers an older one; '' for others. */
-  readonly answer: string;
+  readonly firstWords: string;
+  /** The mail answers an older one. */
+  readonly isAnswer: boolean;
   /** Where the work is, by the newest message of the mail and by those that it quotes. */
   readonly sites: readonly string[];
   readonly hasPdf: boolean;

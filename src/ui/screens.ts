@@ -52,9 +52,11 @@ export function openScreen(id: ScreenId): void {
   const body = screen.querySelector<HTMLElement>('.fs-body');
   if (body) body.scrollTop = 0;
 
+  // Above the last one, and not by their number: a screen beneath that may have closed.
+  const last = document.getElementById(_screenStack.at(-1) ?? '')?.style.zIndex;
+  const floor = Number(screen.dataset.zBase ?? 300);
+  screen.style.zIndex = String(Math.max(floor, Number(last ?? 0)) + 1);
   _screenStack.push(id);
-  const floor = Number.parseInt(screen.dataset.zBase ?? '', 10) || 300;
-  screen.style.zIndex = String(floor + _screenStack.length);
   markPage();
   focusSurface(screen);
   if (covered && covered !== screen) signal(covered, 'covered');

@@ -28,3 +28,11 @@ test.each<[string, Partial<Doc>, Partial<Doc>, number]>([
   expect(doc).toMatchObject({ status: 'sent', amountPaid: left });
   expect(doc.payments?.map(({ amount }) => amount)).toEqual([500, left - 500]);
 });
+
+test('of money that was noted twice the card payment stays', () => {
+  const charge = { id: 'c', amount: 500, date: '2026-02-03T01:00:00Z', method: 'stripe' };
+  const twice: Doc = { ...paid, amountPaid: 1000, payments: [...paid.payments!, charge] };
+  const doc = draftOf({ ...twice, amountPaid: 500 });
+  matchMoney(doc, twice);
+  expect(doc.payments?.slice(2)).toMatchObject([{ amount: -500, method: 'cash' }]);
+});

@@ -74,13 +74,19 @@ function correctPayments(doc: Draft<Doc>, before: Doc | null): void {
   doc.payments = [...(doc.payments ?? []), received];
 }
 
-/** What takes payments down to what was paid, the latest first. */
+/**
+ * What takes payments down to what was paid, the latest first. What somebody has entered is more likely
+ * wrong than the charge of a card.
+ */
 function takenOff(payments: readonly Payment[], paid: number): Payment[] {
   const standing = standingPayments(payments);
   // What was paid beyond the listed payments goes first.
   let excess = toCents(sumOf(standing) - paid);
   const corrections: Payment[] = [];
-  for (const payment of standing.toReversed()) {
+  const byDoubt = standing
+    .toReversed()
+    .toSorted((one, other) => Number(isCharge(one.method)) - Number(isCharge(other.method)));
+  for (const payment of byDoubt) {
     const taken = Math.min(excess, toNumber(payment.amount));
     if (taken > 0) corrections.push({ ...payment, amount: -taken });
     excess = toCents(excess - taken);

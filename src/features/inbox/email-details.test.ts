@@ -64,7 +64,8 @@ describe.each([
     hold('custs', saved);
     const read = readSample(answer);
     expect(read).toMatchObject(answer.reads);
-    expect(read.answer.slice(0, answer.says.length || 1)).toBe(answer.says);
+    expect(read.isAnswer).toBe(answer.says !== '');
+    expect(read.firstWords.slice(0, answer.says.length)).toBe(answer.says);
     const customer = saved.find(({ name }) => name === answer.reads.from);
     expect(read.customerId).toBe(customer?.id ?? '');
   });

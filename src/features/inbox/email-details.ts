@@ -91,14 +91,15 @@ const JOB_TITLE = /\b(?:manager|officer|assistant|coordinator|administrator|dire
 const POSITION =
   /^[^,]{0,40}\b(?:manager|officer|assistant|coordinator|administrator|director|estimator|supervisor)\b[^,]{0,20},\s*/i;
 const ANSWER = /^(?:fwd?\s*:\s*)*re\s*:/i;
-const LONGEST_ANSWER = 500;
+const MOST_FIRST_WORDS = 500;
 const LONGEST_DUE = 40;
 const LONGEST_NAME = 60;
 
 /** What a mail says of the work, and of what came before it. */
 interface MailReading extends WorkOrderPrefill {
-  /** What it says first where it answers an older one, since no rule reads "no need to attend". */
-  answer: string;
+  /** What it says first: no rule reads "no need to attend". */
+  firstWords: string;
+  isAnswer: boolean;
   /** All places that the work is said to be at: the newest message may have put an older one right. */
   sites: readonly string[];
 }
@@ -144,10 +145,10 @@ export function extractEmailDetails(mail: string, head: Partial<MailHead> = {}):
   const isKnown = named || (businessDomainOf(newest.email) && readAddress(newest.email));
   const own = [isKnown ? '' : text, signatures].join('\n');
   _applyClientMatch(prefill, withoutContact(own, contact, labels));
-  const isAnswer = thread.isAnswer || ANSWER.test(newest.subject || subject);
   return {
     ..._compactWorkOrderPrefill(prefill),
-    answer: isAnswer ? newest.text.replace(/\n+/g, '\n').slice(0, LONGEST_ANSWER) : '',
+    firstWords: newest.text.replace(/\n+/g, '\n').slice(0, MOST_FIRST_WORDS),
+    isAnswer: thread.isAnswer || ANSWER.test(newest.subject || subject),
     sites,
   };
 }

@@ -357,7 +357,7 @@ test('an order that waits knows of the newest mail that answers it, also once th
   arrive({ ...BAYSIDE, subject: 'RE: Gate', body: `It’s the one at 9 High St.\n\n${QUOTED}` });
   arrive({ sender: 'kim@else.example', subject: 'Re: Order 2215', body: 'Thanks' });
   await pollInboxEmails();
-  const answers = () => fwdOrders().map((card) => answerTo(card, mailsSince())?.answer);
+  const answers = () => fwdOrders().map((card) => answerTo(card, mailsSince())?.firstWords);
   const newest = ['No need to attend', undefined, 'It’s the one at 9 High St.'];
   expect(answers().slice(0, 4)).toEqual([...newest, 'No need to attend']);
   expect(answers().slice(4)).toEqual([undefined, undefined, undefined]);

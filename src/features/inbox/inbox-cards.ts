@@ -22,17 +22,19 @@ const PDF_LINES: Record<ForwardedOrder['pdfState'], Paintable> = {
 
 /** A forwarded e-mail: all its texts come from outside and stay texts. */
 export function orderCard(order: ForwardedOrder): TemplateResult {
-  const { id, type, from, full, at, answer, pdfState, notKept } = order;
+  const { id, type, from, full, at, pdfState, notKept } = order;
   const [hue, icon, kind] = looksOf(type);
   const job = jobFor(order);
+  // It may call off or change what somebody has booked already.
+  const words = order.isAnswer || job ? order.firstWords : '';
   const newer = answerTo(order, mailsSince());
   // Where its own card has gone, nothing else says what it was.
-  const news = newer && !fwdOrders().includes(newer) ? `: “${newer.answer}”` : '';
+  const news = newer && !fwdOrders().includes(newer) ? `: “${newer.firstWords}”` : '';
   return html`<article class="card edge ${hue} inbox-order">
     <button type="button" class="cover card-title" @click=${() => openInboxView(id)}>
       ${ICO[icon]} ${kind}
     </button>
-    ${answer ? html`<blockquote class="as-typed">${answer}</blockquote>` : nothing}
+    ${words ? html`<blockquote class="as-typed">${words}</blockquote>` : nothing}
     ${orderFacts({ ...full, from })}
     ${newer ? html`<p class="notice orange">⚠ A newer email answers this one${news}</p>` : nothing}
     ${pdfState ? html`<p class="card-line">${PDF_LINES[pdfState]}</p>` : nothing}

@@ -41,7 +41,7 @@ export function answerTo(
   const place = ({ rowId }: ForwardedOrder) => Number(rowId);
   const answers = mails.filter(
     (later) =>
-      later.answer !== '' &&
+      later.isAnswer &&
       place(later) > place(order) &&
       later.mailId !== order.mailId &&
       isSameOrder(order, later),

@@ -1,4 +1,4 @@
-import { fmtDate, fmtTime, jobEnd, kmDayOf } from '#core/days';
+import { fmtDate, fmtTime, jobEnd } from '#core/days';
 import { newestFirst } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Job } from '#core/types';
@@ -102,11 +102,7 @@ function jobCard(job: Job): TemplateResult {
     <div class="job-chips">
       ${isOngoing ? html`<span class="badge">ongoing</span>` : nothing}
       ${assignedTo ? html`<span class="badge gold">${crewLabel(assignedTo)}</span>` : nothing}
-      ${
-        address && kmLogged()
-          ? kmButton(isJobKmTicked(id, kmDayOf(job)), () => logKmFromCard(id))
-          : nothing
-      }
+      ${address && kmLogged() ? kmButton(isJobKmTicked(job), () => logKmFromCard(id)) : nothing}
       ${seriesId ? html`<span title="Recurring">${ICO.recur}</span>` : nothing}
       <span class="badge ${badgeCls(status)}">${statusLabel(status)}</span>
     </div>

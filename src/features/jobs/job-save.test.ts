@@ -82,6 +82,29 @@ test('the invoice is offered when a job becomes done, not when a done one is sav
   expect(lists.jobs).toMatchObject([{ notes: 'Paid cash', doneAt: job?.doneAt }]);
 });
 
+test('a done job is invoiced once what was left to bill is taken off it', () => {
+  const items = [{ id: 'j', desc: 'Deck', qty: 1, price: 300 }];
+  const bill = {
+    id: 'i',
+    number: 'I1',
+    type: 'invoice',
+    status: 'sent',
+    jobId: 'j',
+    items,
+  } as const;
+  hold('docs', [{ ...bill, pieces: [{ id: 'j', amount: 300 }] }]);
+  hold('jobs', [{ id: 'j', status: 'done', price: 400 }]);
+  for (const [price, status] of [
+    [350, 'done'],
+    [300, 'invoiced'],
+  ] as const) {
+    openForm(lists.jobs[0]!, fields);
+    form.fields = { ...fields, price };
+    saveJob();
+    expect(lists.jobs).toMatchObject([{ price, status }]);
+  }
+});
+
 test('a job becomes the first of a series, and later saves leave the series alone', () => {
   form.recurring = true;
   form.fields = { ...fields, status: 'confirmed' };

@@ -7,6 +7,7 @@ import { logChanges, logLines } from '#data/change-log';
 import { find, put, putShared } from '#data/records';
 import { crewDispatchAssign } from '#features/crew/crew-dispatch';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
+import { endBilledJob } from '#features/documents/job-billing';
 import { tieScheduledQuote } from '#features/documents/schedule-approved';
 import { _pqDel } from '#features/photos/photo-queue';
 import { geoStampJob } from '#features/places/geocoding';
@@ -119,11 +120,14 @@ function followUp(job: Job, wasDone: boolean): void {
   guarded('next job of the series', () => advanceSeries(job.id));
   if (justDone) {
     setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(job)), INVOICE_DELAY_MS);
+  } else if (job.status === 'done') {
+    // What was still to bill may have been taken off it.
+    guarded('invoiced job', () => endBilledJob(job.id));
   }
 }
 
 async function logDrive(job: Job): Promise<void> {
   const day = kmDayOf(job);
-  if (!isJobKmTicked(job.id, day)) await autoLogKmForJob(job);
+  if (!isJobKmTicked(job)) await autoLogKmForJob(job);
   autoLogKmHomeIfDayFinished(day);
 }

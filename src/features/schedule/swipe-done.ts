@@ -53,7 +53,7 @@ export function swipeDone(id: string, offersInvoice = true): void {
   if (offersInvoice) {
     setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(done)), INVOICE_DELAY_MS);
   }
-  tellDone(job);
+  tellDone(done);
 }
 
 function swipeTripDone({ id, status }: Trip): void {
@@ -66,7 +66,7 @@ function swipeTripDone({ id, status }: Trip): void {
   toast('Already done');
 }
 
-/** Says what became of a job, given as it was before, and offers the next step. */
+/** Says what became of a job, given as it was before its series went on, and offers the next step. */
 function tellDone(job: Job): void {
   const next = nextVisit(job);
   const kmDay = kmDayOf(job) || todayStr();
@@ -86,7 +86,7 @@ function tellDone(job: Job): void {
 }
 
 async function logDrive(job: Job, day: string, next: string): Promise<void> {
-  if (isJobKmTicked(job.id, day)) {
+  if (isJobKmTicked(job, day)) {
     toast(`Job done ✓ (KM already logged)${next}`);
     autoLogKmHomeIfDayFinished(day);
     return;

@@ -55,7 +55,7 @@ export function tlRow(job: Job, day: string): TemplateResult {
         ${action('sms', 'On my way text', () => omwSms(id))}
         ${
           address && kmLogged()
-            ? kmButton(isJobKmTicked(id, day), () => logKmFromCard(id, day))
+            ? kmButton(isJobKmTicked(job, day), () => logKmFromCard(id, day))
             : nothing
         }
         ${address ? action('nav', 'Navigate', () => navJob(id)) : nothing}

@@ -18,7 +18,7 @@ import { autoLogKmHomeIfDayFinished, logKmHome } from './trip-home';
 import { autoKmForJob, logKmFromCard, logKmFromVisit } from './trip-logging';
 import type { TripForm } from './trip-record';
 import { delKm, saveKm } from './trip-save';
-import { countedKm, tripsOfDay, wayOf } from './trips';
+import { countedKm, isJobKmTicked, tripsOfDay, wayOf } from './trips';
 import { setActiveVehicle } from './vehicles';
 
 vi.mock('#data/backend-client');
@@ -598,6 +598,24 @@ test('the trip home gives way to one that somebody typed, until that is deleted'
   expect([lastWay(), kmOf(today)]).toEqual([`${at(12)} → Home`, 24]);
   await deleted(lists.kms.find(({ to, homeReturn }) => to === 'Home' && !homeReturn)!);
   expect([lastWay(), kmOf(today)]).toEqual(['12 Long Rd → Home', 24]);
+});
+
+test('work that is done a day early is driven to that day, and not on its own', async () => {
+  await press(job('a', '08:00', 10));
+  const early: Partial<Job> = { date: tomorrow, status: 'done', doneAt: new Date().toISOString() };
+  await autoKmForJob(find('jobs', job('b', '07:00', 12, early))!);
+  await goHome();
+  expect(kmOf(today)).toBe(24);
+
+  vi.setSystemTime(new Date(`${tomorrow}T16:00`));
+  expect(isJobKmTicked(find('jobs', 'b')!, tomorrow)).toBe(true);
+  await press(job('c', '15:00', 10, { date: tomorrow }));
+  expect(kmOf(tomorrow)).toBe(10);
+
+  // As older versions logged it.
+  change('kms', tripTo(12).id, { date: tomorrow });
+  await press('b');
+  expect(lists.kms.filter(({ jobId }) => jobId === 'b')).toHaveLength(1);
 });
 
 test('forms begin where the vehicle is by then', async () => {

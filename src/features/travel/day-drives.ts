@@ -7,7 +7,7 @@ import {
   HOME,
   possibleDrives,
 } from '#core/day-chain';
-import { localDayStr, localTimeStr } from '#core/days';
+import { kmDayOf, localDayStr, localTimeStr } from '#core/days';
 import { byText, folded, streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { jobsOn, visitsOn } from '#data/day-work';
@@ -18,7 +18,8 @@ import { _activeVehicleId, _kmVehId } from './vehicles';
 function dayOf(date: string, all: readonly Trip[], vehicleId?: string): Day {
   const own = all.filter((trip) => !vehicleId || _kmVehId(trip) === vehicleId);
   return {
-    jobs: jobsOn(date),
+    // What was done early is no stop any more.
+    jobs: jobsOn(date).filter((job) => kmDayOf(job, date) === date),
     visits: visitsOn(date),
     trips: own.filter((trip) => !isBooked(trip)),
     booked: own.filter(isBooked),

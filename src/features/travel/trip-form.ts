@@ -1,5 +1,5 @@
 /** Opens the trip form: to log a trip that was driven, or to book one on the Schedule. */
-import { kmDayOf, todayStr } from '#core/days';
+import { kmDayOf, kmTimeOf, todayStr } from '#core/days';
 import { freshId } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Job, SeriesFrequency, Trip } from '#core/types';
@@ -40,14 +40,13 @@ export function newKm(): void {
 }
 
 /** Opens the log-trip form filled in for a job. */
-export function newKmForJob(job: Job, date = kmDayOf(job)): void {
+export function newKmForJob(job: Job, date = kmDayOf(job) || todayStr()): void {
   if (supervisorFeatureDenied('Kilometre logging')) return;
-  const day = date || todayStr();
-  const { id, time = '', type, address } = job;
-  const drive = { jobId: id, time, toFull: address, cardLogged: true };
+  const { id, type, address } = job;
+  const drive = { jobId: id, time: kmTimeOf(job, date), toFull: address, cardLogged: true };
   openTripForm('Log Trip', {
-    date: day,
-    from: originOf({ ...drive, id: 'new', date: day, vehicleId: _activeVehicleId() }).from,
+    date,
+    from: originOf({ ...drive, id: 'new', date, vehicleId: _activeVehicleId() }).from,
     to: streetOf(address),
     purpose: type || customerOf(job) || 'Work',
   });

@@ -1,5 +1,5 @@
 /** Logs the drive to a job or a site visit, from its KM button or because the job is done. */
-import { kmDayOf } from '#core/days';
+import { kmDayOf, kmTimeOf } from '#core/days';
 import { dashed } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
 import { lists } from '#data/lists';
@@ -21,7 +21,7 @@ import {
   _kmResolve,
 } from './trip-distances';
 import { autoLogKmHomeIfDayFinished } from './trip-home';
-import { countedKm, kmLogged, lacksKm, tripsOfDay, wayOf } from './trips';
+import { countedKm, kmLogged, lacksKm, loggedDriveTo, tripsOfDay, wayOf } from './trips';
 import { _activeVehicleId } from './vehicles';
 
 export function logKmFromCard(jobId: string, date?: string): void {
@@ -45,9 +45,10 @@ export function logKmFromVisit(docId: string): void {
   void logOnPress(driveToVisit(visit), 'KMs already logged for this visit');
 }
 
-function driveToJob(job: Job, date = kmDayOf(job)): Trip {
+function driveToJob(job: Job, day?: string): Trip {
   const purpose = job.type || customerOf(job) || 'Work';
-  return { ...driveTo(job, date, purpose), jobId: job.id, time: job.time ?? '' };
+  const date = loggedDriveTo(job, day)?.date ?? kmDayOf(job, day);
+  return { ...driveTo(job, date, purpose), jobId: job.id, time: kmTimeOf(job, date) };
 }
 
 function driveToVisit(visit: Doc): Trip {

@@ -1,11 +1,11 @@
 /** What the logbook knows of a day. The Schedule asks for every job of every repaint. */
 import { HOME } from '#core/day-chain';
-import { _localDay, todayStr } from '#core/days';
+import { _localDay, kmDayOf, todayStr } from '#core/days';
 import type { Period } from '#core/financial-years';
 import { _inPeriod } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { streetOf } from '#core/text';
-import type { Trip } from '#core/types';
+import type { Job, Trip } from '#core/types';
 import { BIZ } from '#data/business';
 import { indexed } from '#data/indexed';
 import { lists } from '#data/lists';
@@ -44,8 +44,20 @@ export function tripsOnDate(date: string): Trip[] {
     .sort((a, b) => byTime(a.time, b.time));
 }
 
-export function isJobKmTicked(jobId: string, date: string): boolean {
-  return tripsOfDay(date).some((trip) => trip.cardLogged && trip.jobId === jobId);
+/**
+ * The drive that is logged to a job, or to its work of one day. Older versions noted the day that a job was
+ * booked for, also where it was done before.
+ */
+export function loggedDriveTo(job: Job, day?: string): Trip | undefined {
+  const driven = kmDayOf(job, day);
+  const booked = day ?? job.date ?? '';
+  return [driven, ...(driven < booked ? [booked] : [])]
+    .flatMap(tripsOfDay)
+    .find((trip) => trip.cardLogged && trip.jobId === job.id);
+}
+
+export function isJobKmTicked(job: Job, day?: string): boolean {
+  return loggedDriveTo(job, day) !== undefined;
 }
 
 export function isVisitKmTicked(docId: string, date: string): boolean {

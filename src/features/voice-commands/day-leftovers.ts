@@ -54,7 +54,7 @@ export function leftoversOf(day: string): Leftovers {
     notSent: toBill.filter((job) => !isOpen(accountOf(job))),
     visitsToPrice: visits,
     trips,
-    jobsWithoutKm: jobs.filter((job) => drivenTo(job) && !isJobKmTicked(job.id, day)),
+    jobsWithoutKm: jobs.filter((job) => drivenTo(job) && !isJobKmTicked(job, day)),
     visitsWithoutKm: visits.filter((visit) => drivenTo(visit) && !isVisitKmTicked(visit.id, day)),
     tripHome: [...jobs, ...visits].some(drivenTo) && !isHomeKmLogged(day),
     odometer: isToday && kmLogged() && hasDriven && !odoReading(_activeVehicleId(), day),
