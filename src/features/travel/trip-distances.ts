@@ -58,11 +58,16 @@ export async function measured(trip: Trip): Promise<Partial<Trip>> {
   const drive = drives.find((one) => one.trip?.id === trip.id);
   // The chain leaves personal trips out.
   if (!drive) return unmeasured('STOP_NOT_FOUND');
+  const key = keyOf(drive);
+  unmet.set(key, undefined);
   try {
     const { km } = await googleDayLeg(drives, drive);
+    unmet.delete(key);
     return { ...wayFields(trip, drive), ...roadKm(km, trip.isReturn) };
   } catch (failure) {
-    return { ...wayFields(trip, drive), ...unmeasured(codeOf(failure, 'ROUTE_FAILED')) };
+    const code = codeOf(failure, 'ROUTE_FAILED');
+    unmet.set(key, code);
+    return { ...wayFields(trip, drive), ...unmeasured(code) };
   }
 }
 
@@ -116,7 +121,8 @@ export function _kmSaveUnresolved(
   // Another device may have measured the same drive: its distance must win. One that somebody has deleted
   // is logged anew.
   putShared('kms', flagged, flagged);
-  settleDay(trip);
+  // Its road has just been asked for in vain.
+  reconcileDayOdo(trip.date ?? '', _kmVehId(trip));
   const why = reason.replace(/\.$/, '') || 'couldn’t work out the distance';
   toast(`Trip saved without the km — ${why}. Tap KM again in signal, or add it in Expenses.`);
   return flagged;
@@ -174,13 +180,8 @@ async function measureAnew(date: string, vehicleId: string): Promise<void> {
     if (!drive?.trip) return;
     const key = keyOf(drive);
     asked.add(key);
-    unmet.set(key, undefined);
     const road = await measured(drive.trip);
-    if (road.needsKm) {
-      unmet.set(key, road.kmFailure);
-      continue;
-    }
-    unmet.delete(key);
+    if (road.needsKm) continue;
     // Answers come late: the day or the trip may have changed again.
     const now = drivesOf(date, vehicleId).find(({ trip }) => trip?.id === drive.trip!.id);
     if (!now?.trip || !isOutdated(now) || keyOf(now) !== key) continue;
