@@ -194,6 +194,17 @@ test.each<[string, () => Promise<void>, number]>([
     76,
   ],
   [
+    'that went there and back from a job that was cancelled at the door',
+    async () => {
+      job('a', '08:00', 10, { status: 'cancelled' });
+      await press(booked('t', '09:00', 35, { isReturn: true }));
+      await typed({ from: at(10), to: at(30), km: '20' });
+      await press('a');
+      await goHome();
+    },
+    110,
+  ],
+  [
     'with a way there and back before a job',
     async () => {
       await press(booked('t', '07:00', 5, { isReturn: true }));

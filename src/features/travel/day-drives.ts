@@ -101,6 +101,12 @@ export function placeInDay(trip: Trip): readonly string[] | undefined {
     at = drives.findIndex(beginsAfter);
     if (at < 0) return undefined;
   }
+  // Nobody is expected at a cancelled job, and the chain passes it by. Whoever begins there has been there, and
+  // the ways there and back that came next began there, too.
+  const before = drives[at]?.from ?? '';
+  for (let next = at + 1; drives[next]?.from === before; next++) {
+    if (isOver(drives[next]!) && drives[next]!.end === before) at = next;
+  }
   return drives
     .slice(0, at + 1)
     .map(({ id }) => id)
