@@ -25,7 +25,9 @@ export function isClosed(job: WithStatus): boolean {
  * sent or paid meanwhile.
  */
 export function isOpenedAgain(job: Job): boolean {
-  return Boolean(job.doneAt) && !isClosed(job) && !job.openedByPayment;
+  // Older versions of the app opened ongoing work at a part payment without noting that.
+  const isByPayment = job.openedByPayment ?? job.ongoing;
+  return Boolean(job.doneAt) && !isClosed(job) && !isByPayment;
 }
 
 /** Whether somebody still has to go there: an invoice may be out before the work. */

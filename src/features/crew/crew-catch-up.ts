@@ -1,6 +1,6 @@
 import { addDays, DAY_MS, todayStr } from '#core/days';
 import type { SentEvents, SentType } from '#core/rail-events';
-import { isToDo } from '#core/job-statuses';
+import { isBilled, isToDo } from '#core/job-statuses';
 import { hashOf } from '#core/text';
 import type { Job, JobTold } from '#core/types';
 import { lists } from '#data/lists';
@@ -158,6 +158,9 @@ function bringUpToDate(job: Job, link: RailLink): void {
   const news = crewJobNews(job);
   const as = shortForm(news.job);
   if (told === as) return;
+  // Older versions of the app take billed work off the phone, also before it's done: told once is enough, or
+  // the two would go on for ever.
+  if (isBilled(job) && told === CLOSED && here?.as === as) return;
   const type = told === undefined || mayBeClosed(told) ? 'job.assigned' : 'job.updated';
   // Several devices may find it: the rail takes it once.
   void railPush(type, news, `catchup_${id}_${seq}_${as}`, link);

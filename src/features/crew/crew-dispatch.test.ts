@@ -130,6 +130,19 @@ test('a job that was taken off a phone goes back there once another device has g
   expect(sent()).toEqual(['job.assigned c1 catchup']);
 });
 
+test('billed work that an older version of the app takes off the phone comes back only once', () => {
+  const billed: Job = { ...job, status: 'invoiced' };
+  const takenOff = (seq: number) => {
+    const railSentAs = { connection: 'c1', seq, as: 'closed' };
+    hold('jobs', [{ ...billed, railSentAs }]);
+    crewCatchUp();
+    return sent();
+  };
+  expect(takenOff(30)).toEqual(['job.assigned c1 catchup']);
+  noteTold('job.assigned', { job: crewJobPayload(billed) }, 31, 'c1');
+  expect(takenOff(32)).toEqual([]);
+});
+
 test('only what has landed counts as sent, and a dead phone is told of once', async () => {
   await jobAssignTo('j', LEE);
   expect(toast).toHaveBeenLastCalledWith('Sent to Lee');

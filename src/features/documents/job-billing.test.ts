@@ -42,6 +42,12 @@ test.each<{ job: Partial<Job>; docs?: Doc[]; next: Job['status'] }>([
     docs: [{ ...invoice, status: 'paid' }],
     next: 'paid',
   },
+  // An older version has opened it at a part payment.
+  {
+    job: { status: 'confirmed', doneAt: '2026-02-03', ongoing: true },
+    docs: [{ ...invoice, status: 'paid' }],
+    next: 'paid',
+  },
   { job: { status: 'finalised' }, next: 'finalised' },
   { job: { status: 'finalised' }, docs: [{ ...invoice, status: 'paid' }], next: 'paid' },
 ])('a job $job becomes $next by its invoices', ({ job, docs = [invoice], next }) => {
