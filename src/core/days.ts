@@ -1,4 +1,3 @@
-import { isFinished, lastDoneAt } from './job-statuses';
 import type { Doc, Job } from './types';
 
 /**
@@ -155,34 +154,6 @@ export function jobOccursOnDay(
   if (job.ongoing && !dateTo) return day === (date > today ? date : today);
   if ((job.ongoing || job.multiDay) && dateTo) return date <= day && day <= dateTo;
   return day === date;
-}
-
-/**
- * The day of the drive to a job, or to its work of one `day`: work over several days is driven to on each,
- * and what was done early was driven to by then.
- */
-export function kmDayOf(job: Job, day = bookedDay(job)): string {
-  const done = doneAt(job);
-  return done && localDayStr(done) < day ? localDayStr(done) : day;
-}
-
-/** The time of the drive to a job on a day: that of the job, unless it was done before its day. */
-export function kmTimeOf(job: Job, day: string): string {
-  const done = day < (job.date ?? '') ? doneAt(job) : undefined;
-  return done ? localTimeStr(done) : (job.time ?? '');
-}
-
-function bookedDay({ ongoing, multiDay, date = '', dateTo }: Job): string {
-  const today = todayStr();
-  const isLong = ongoing || (multiDay && dateTo);
-  if (!isLong || today < date) return date;
-  return dateTo && dateTo < today ? dateTo : today;
-}
-
-/** Undefined while a job is open, and for one that was billed before the work. */
-function doneAt(job: Job): Date | undefined {
-  const at = isFinished(job) ? lastDoneAt(job) : NaN;
-  return Number.isNaN(at) ? undefined : new Date(at);
 }
 
 /** A quote whose site visit is still ahead: once the quote is sent, the visit has been made. */

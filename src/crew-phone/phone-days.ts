@@ -1,5 +1,6 @@
 /** Which day a crew phone's job lies on, how jobs follow one another, and what they're called. */
-import { fmtDate, fmtTime, jobOccursOnDay, kmDayOf, todayStr } from '#core/days';
+import { fmtDate, fmtTime, jobOccursOnDay, todayStr } from '#core/days';
+import { kmDayOf } from '#core/drive-days';
 import { streetOf } from '#core/text';
 import { byTime } from '#features/schedule/timeline-days';
 import { empJobs, type PhoneJob } from './phone-store';

@@ -1,4 +1,4 @@
-import { kmDayOf } from '#core/days';
+import { kmDayOf } from '#core/drive-days';
 import { guarded } from '#core/guard';
 import { isBilled } from '#core/job-statuses';
 import { freshId } from '#core/records';

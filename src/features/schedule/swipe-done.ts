@@ -1,5 +1,6 @@
 /** One movement, or one press, marks a job or a planned trip done. */
-import { fmtShort, kmDayOf, todayStr } from '#core/days';
+import { fmtShort, todayStr } from '#core/days';
+import { kmDayOf } from '#core/drive-days';
 import { guarded } from '#core/guard';
 import { isClosed } from '#core/job-statuses';
 import type { Job, SeriesFrequency, Trip } from '#core/types';

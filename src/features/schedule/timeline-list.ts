@@ -4,7 +4,7 @@ import type { Doc, Job, Trip } from '#core/types';
 import { unknownBusiness } from '#features/account/business-loading';
 import { isHomeKmLogged, vehiclesOut } from '#features/travel/day-drives';
 import { logKmHome } from '#features/travel/trip-home';
-import { kmLogged, tripsOfDay, tripsOnDate } from '#features/travel/trips';
+import { driveDayOf, kmLogged, tripsOfDay, tripsOnDate } from '#features/travel/trips';
 import { ICO } from '#ui/icons';
 import { drawRecord } from '#ui/odd-records';
 import { html, nothing, repeat, type TemplateResult } from '#ui/paint';
@@ -114,7 +114,9 @@ function dayItems({ day, jobs, visits, trips }: Day): DayItem[] {
 function offersTripHome({ day, jobs, visits }: Day, today: string): boolean {
   if (!kmLogged()) return false;
   if (isHomeKmLogged(day)) return tripsOfDay(day).some((trip) => trip.homeReturn);
-  const hasStops = jobs.some((job) => job.address) || visits.some((visit) => visit.siteAddress);
+  const hasStops =
+    jobs.some((job) => job.address && driveDayOf(job, day) === day) ||
+    visits.some((visit) => visit.siteAddress);
   return (hasStops && day === today) || vehiclesOut(day).length > 0;
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { addDays, todayStr } from '#core/days';
+import { kmDayOf } from '#core/drive-days';
 import type { Doc, Job, Trip } from '#core/types';
 import { efFetch } from '#data/backend-client';
 import { BIZ, setHome } from '#data/business';
@@ -7,6 +8,7 @@ import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
 import { change, find, put, receive, recordHooks } from '#data/records';
 import { removeKey } from '#data/storage';
+import { setJobStatus } from '#features/jobs/job-status';
 import type { RouteLocation } from '#features/places/route-cache';
 import { ask } from '#ui/dialogs';
 import { byDayDriven, drivenTrips, originOf } from './day-drives';
@@ -627,6 +629,34 @@ test('work that is done a day early is driven to that day, and not on its own', 
   change('kms', tripTo(12).id, { date: tomorrow });
   await press('b');
   expect(lists.kms.filter(({ jobId }) => jobId === 'b')).toHaveLength(1);
+});
+
+test('work that is done early has one drive, whatever was pressed before and whenever it is done again', async () => {
+  const done = async (id: string) => {
+    const finished = setJobStatus(find('jobs', id)!, 'done');
+    await autoKmForJob(finished, kmDayOf(finished));
+    await settled();
+  };
+  const drivesTo = (id: string) =>
+    lists.kms.flatMap((trip) => (trip.jobId === id && trip.date) || []);
+  await press(job('a', '07:00', 10, { date: tomorrow }));
+  await done('a');
+  expect(drivesTo('a')).toEqual([tomorrow]);
+
+  await done(job('b', '08:00', 12, { date: tomorrow }));
+  setJobStatus(find('jobs', 'b')!, 'confirmed');
+  expect(isJobKmTicked(find('jobs', 'b')!, tomorrow)).toBe(true);
+  vi.setSystemTime(new Date(`${tomorrow}T16:00`));
+  await done('b');
+  expect(drivesTo('b')).toEqual([today]);
+
+  // Booked anew, it's driven to again.
+  const later = addDays(tomorrow, 7);
+  setJobStatus(find('jobs', 'b')!, 'confirmed');
+  change('jobs', 'b', { date: later });
+  vi.setSystemTime(new Date(`${later}T16:00`));
+  await done('b');
+  expect(drivesTo('b').toSorted()).toEqual([today, later]);
 });
 
 test('forms begin where the vehicle is by then', async () => {

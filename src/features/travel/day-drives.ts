@@ -7,19 +7,19 @@ import {
   HOME,
   possibleDrives,
 } from '#core/day-chain';
-import { kmDayOf, localDayStr, localTimeStr } from '#core/days';
+import { localDayStr, localTimeStr } from '#core/days';
 import { byText, folded, streetOf } from '#core/text';
 import type { Trip } from '#core/types';
 import { jobsOn, visitsOn } from '#data/day-work';
 import { isSamePlace } from '#features/places/road-routing';
-import { countedKm, isBooked, isUnexplained, lacksKm, tripsOfDay } from './trips';
+import { countedKm, driveDayOf, isBooked, isUnexplained, lacksKm, tripsOfDay } from './trips';
 import { _activeVehicleId, _kmVehId } from './vehicles';
 
 function dayOf(date: string, all: readonly Trip[], vehicleId?: string): Day {
   const own = all.filter((trip) => !vehicleId || _kmVehId(trip) === vehicleId);
   return {
     // What was done early is no stop any more.
-    jobs: jobsOn(date).filter((job) => kmDayOf(job, date) === date),
+    jobs: jobsOn(date).filter((job) => driveDayOf(job, date) === date),
     visits: visitsOn(date),
     trips: own.filter((trip) => !isBooked(trip)),
     booked: own.filter(isBooked),

@@ -14,7 +14,7 @@ import { codeOf, googleRouteErrorMessage } from '#features/places/route-service'
 import { toast } from '#ui/message-bar';
 import { drivesOf, drivesWith, placeInDay } from './day-drives';
 import { reconcileDayOdo } from './odometer-days';
-import { kmLogged, lacksKm, wayOf } from './trips';
+import { kmLogged, lacksKm, sharedDriveId, wayOf } from './trips';
 import { _kmVehId } from './vehicles';
 
 /** Trips that were deleted here: their delete would also take a later one with the same id. */
@@ -31,7 +31,7 @@ export function removeTrip(trip: Trip): void {
  * that id has gone to another day with its trip, the drive gets a new one.
  */
 export function driveId(date: string, what: string): string {
-  const id = `k_${date}_${what}`;
+  const id = sharedDriveId(date, what);
   return find('kms', id) || deletedIds.has(id) ? freshId('k_') : id;
 }
 

@@ -1,5 +1,6 @@
 /** Opens the trip form: to log a trip that was driven, or to book one on the Schedule. */
-import { kmDayOf, kmTimeOf, todayStr } from '#core/days';
+import { todayStr } from '#core/days';
+import { kmDayOf, kmTimeOf } from '#core/drive-days';
 import { freshId } from '#core/records';
 import { streetOf } from '#core/text';
 import type { Job, SeriesFrequency, Trip } from '#core/types';

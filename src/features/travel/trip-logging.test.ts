@@ -169,7 +169,7 @@ test('a job that is opened again offers to remove the drive that marking it done
   await settled();
   offerToRemoveDrive(job);
   expect(toastAction).not.toHaveBeenCalled();
-  await autoKmForJob(job, '2026-01-01');
+  await autoKmForJob(job, '2099-01-01');
   offerToRemoveDrive(job);
   const [, offer, remove] = vi.mocked(toastAction).mock.lastCall!;
   expect(offer).toBe('Remove its 12.3 km?');

@@ -1,5 +1,5 @@
 /** Logs the drive to a job or a site visit, from its KM button or because the job is done. */
-import { kmDayOf, kmTimeOf } from '#core/days';
+import { kmTimeOf, workDayOf } from '#core/drive-days';
 import { dashed } from '#core/text';
 import type { Doc, Job, Trip } from '#core/types';
 import { lists } from '#data/lists';
@@ -21,7 +21,7 @@ import {
   _kmResolve,
 } from './trip-distances';
 import { autoLogKmHomeIfDayFinished } from './trip-home';
-import { countedKm, kmLogged, lacksKm, loggedDriveTo, tripsOfDay, wayOf } from './trips';
+import { countedKm, driveDayOf, kmLogged, lacksKm, tripsOfDay, wayOf } from './trips';
 import { _activeVehicleId } from './vehicles';
 
 export function logKmFromCard(jobId: string, date?: string): void {
@@ -47,8 +47,13 @@ export function logKmFromVisit(docId: string): void {
 
 function driveToJob(job: Job, day?: string): Trip {
   const purpose = job.type || customerOf(job) || 'Work';
-  const date = loggedDriveTo(job, day)?.date ?? kmDayOf(job, day);
-  return { ...driveTo(job, date, purpose), jobId: job.id, time: kmTimeOf(job, date) };
+  const date = driveDayOf(job, day);
+  return {
+    ...driveTo(job, date, purpose),
+    id: driveId(workDayOf(job, day), job.id),
+    jobId: job.id,
+    time: kmTimeOf(job, date),
+  };
 }
 
 function driveToVisit(visit: Doc): Trip {

@@ -1,6 +1,7 @@
 /** What the logbook knows of a day. The Schedule asks for every job of every repaint. */
 import { HOME } from '#core/day-chain';
-import { _localDay, kmDayOf, todayStr } from '#core/days';
+import { _localDay, todayStr } from '#core/days';
+import { kmDayOf, workDayOf } from '#core/drive-days';
 import type { Period } from '#core/financial-years';
 import { _inPeriod } from '#core/money';
 import { toNumber } from '#core/numbers';
@@ -9,6 +10,7 @@ import type { Job, Trip } from '#core/types';
 import { BIZ } from '#data/business';
 import { indexed } from '#data/indexed';
 import { lists } from '#data/lists';
+import { find } from '#data/records';
 import { maySave } from '#data/roles';
 import { byTime } from '#features/schedule/timeline-days';
 
@@ -44,16 +46,32 @@ export function tripsOnDate(date: string): Trip[] {
     .sort((a, b) => byTime(a.time, b.time));
 }
 
+/** The id that the drive to a stop has on every device: it names the day that the work was booked for. */
+export function sharedDriveId(day: string, what: string): string {
+  return `k_${day}_${what}`;
+}
+
 /**
- * The drive that is logged to a job, or to its work of one day. Older versions noted the day that a job was
- * booked for, also where it was done before.
+ * The drive that is logged to a job, or to its work of one day. Some note the day that a job was booked for,
+ * though it was done before; and one to work that was done early stays its drive when the job is opened again.
  */
-export function loggedDriveTo(job: Job, day?: string): Trip | undefined {
-  const driven = kmDayOf(job, day);
-  const booked = day ?? job.date ?? '';
-  return [driven, ...(driven < booked ? [booked] : [])]
-    .flatMap(tripsOfDay)
-    .find((trip) => trip.cardLogged && trip.jobId === job.id);
+function loggedDriveTo(job: Job, day?: string): Trip | undefined {
+  const work = workDayOf(job, day);
+  return [...tripsOfDay(kmDayOf(job, day)), ...tripsOfDay(work), ...earlyDriveTo(job, work)].find(
+    (trip) => trip.cardLogged && trip.jobId === job.id,
+  );
+}
+
+/** Not one that somebody has moved to another day by hand. */
+function earlyDriveTo({ id, date = '', doneAt }: Job, work: string): Trip[] {
+  const drive = doneAt && find('kms', sharedDriveId(work, id));
+  if (!drive || !drive.date) return [];
+  return _localDay(doneAt) <= drive.date && drive.date < date ? [drive] : [];
+}
+
+/** The day on which the drive to a job, or to its work of one day, stands or will stand in the logbook. */
+export function driveDayOf(job: Job, day?: string): string {
+  return loggedDriveTo(job, day)?.date ?? kmDayOf(job, day);
 }
 
 export function isJobKmTicked(job: Job, day?: string): boolean {

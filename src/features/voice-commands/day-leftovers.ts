@@ -10,6 +10,7 @@ import { isHomeKmLogged } from '#features/travel/day-drives';
 import { odoReading } from '#features/travel/odometer-readings';
 import {
   countedKm,
+  driveDayOf,
   isBooked,
   isJobKmTicked,
   isVisitKmTicked,
@@ -44,9 +45,11 @@ export function leftoversOf(day: string): Leftovers {
   // Only whoever may log a trip can be reminded that it's still to do.
   const trips = maySave('kms') ? tripsOnDate(day) : [];
   const drivenTo = (stop: Job | VisitStop) => kmLogged() && Boolean(stop.address);
+  // What was done early was driven to on another day.
+  const stops = [...jobs.filter((job) => driveDayOf(job, day) === day), ...visits];
   const hasDriven =
     trips.length > 0 ||
-    jobs.some(drivenTo) ||
+    stops.some(drivenTo) ||
     tripsOfDay(day).some((trip) => !isBooked(trip) && (trip.cardLogged || countedKm(trip) > 0));
   return {
     notDone: jobs.filter((job) => !isFinished(job) && !isOpenEnded(job)),
@@ -56,7 +59,7 @@ export function leftoversOf(day: string): Leftovers {
     trips,
     jobsWithoutKm: jobs.filter((job) => drivenTo(job) && !isJobKmTicked(job, day)),
     visitsWithoutKm: visits.filter((visit) => drivenTo(visit) && !isVisitKmTicked(visit.id, day)),
-    tripHome: [...jobs, ...visits].some(drivenTo) && !isHomeKmLogged(day),
+    tripHome: stops.some(drivenTo) && !isHomeKmLogged(day),
     odometer: isToday && kmLogged() && hasDriven && !odoReading(_activeVehicleId(), day),
     timer: isToday && timerEnabled() ? runningTimer() : undefined,
   };
