@@ -3,6 +3,7 @@ import { type Markup, markup } from '#core/markup';
 import { dollars } from '#core/money';
 import type { ManagerToOwner } from '#core/rail-events';
 import { dotted } from '#core/text';
+import { TRADE_LABELS } from '#core/trades';
 import { callerAddress } from '../backend/auth/caller-address';
 import { textOf } from '../backend/json-body';
 import { siteFile } from '../backend/pages/site-files';
@@ -93,10 +94,10 @@ async function startPage(rail: Rail, request: Request): Promise<Response> {
 async function invitation(rail: Rail, token: string): Promise<Response> {
   const business = await introducedBy(rail, token);
   if (!business) return spentLink();
-  const { name, trade, phone, email } = business;
+  const { name, trade = '', phone, email } = business;
   return sitePage(
     `Link with ${name || 'this business'}`,
-    markup`<p class="soft">${dotted(trade, phone, email)}</p>
+    markup`<p class="soft">${dotted(TRADE_LABELS[trade] ?? trade, phone, email)}</p>
       <p>You can send them work orders, and their reports, quotes and invoices come back here.</p>
       <form method="post" action="/link">
         <input type="hidden" name="link" value="${token}" />

@@ -39,7 +39,7 @@ export function helpMessage(body: Record<string, unknown>): object {
 /** What stands in for the model's answer without an AI service: the closest passage, if it speaks of the same. */
 export function sampleHelp(body: Record<string, unknown>): object {
   const { question, passages } = read(body);
-  const [{ title, answer }] = passages as [Passage];
+  const [{ answer }] = passages as [Passage];
   const [closest, ...others] = passages.map((passage) =>
     telling(`${passage.title} ${passage.answer}`),
   );
@@ -47,9 +47,9 @@ export function sampleHelp(body: Record<string, unknown>): object {
   const shared = new Set(others.flat());
   const own = new Set(closest?.filter((word) => !shared.has(word)));
   const isTold = telling(question).some((word) => own.has(word));
-  const text = isTold
-    ? `From the guide: ${answer}`
-    : `The guide doesn’t tell. The closest that it has: “${title}”`;
+  // The app shows it under the passage's title.
+  const opening = isTold ? 'From the guide' : 'The guide doesn’t tell. The closest that it has';
+  const text = `${opening}: ${answer}`;
   return { content: [{ type: 'text', text }] };
 }
 

@@ -45,6 +45,7 @@ function page(
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
         <title>${title} · ${site}</title>
+        <link rel="icon" href="data:," />
         <link rel="stylesheet" href="/site.css" />
       </head>
       <body>

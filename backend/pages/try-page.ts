@@ -21,7 +21,7 @@ export function tryPage({ settings }: Backend): Response {
     [
       aiService ? null : '/sample-receipts',
       'Receipts',
-      'Save one, then scan it in the app: Expenses → Scan receipt.',
+      'Save one, then scan it in the app: New → Scan receipt.',
     ],
     [
       aiService ? null : '/sample-work-orders',
