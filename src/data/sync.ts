@@ -168,7 +168,7 @@ function goOnWithout(owner: string): void {
 }
 
 /** Queues all records of the kinds that make up the business, or those whose ids are given by kind. */
-export function sbPushAll(ids?: ReadonlyMap<string, readonly string[]>): void {
+function sbPushAll(ids?: ReadonlyMap<string, readonly string[]>): void {
   if (!travellingOwner()) return;
   const ts = Date.now();
   for (const type of PUSHED_TYPES) {

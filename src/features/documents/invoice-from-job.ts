@@ -1,6 +1,6 @@
 /** The invoice of a job, built from what its account has open. */
 import { scopeLine, scopeOf } from '#core/document-lines';
-import { forOneInvoice, nextToBill, noteOf, type Piece } from '#core/job-account';
+import { forOneInvoice, type JobAccount, nextToBill, noteOf, type Piece } from '#core/job-account';
 import { isBilled } from '#core/job-statuses';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
@@ -15,16 +15,23 @@ import { freshDoc, notesFor } from './doc-start';
  */
 export function buildInvoiceFromJob(job: Job | null | undefined, batchPosition = 0): Doc | null {
   if (!job || job.status === 'cancelled') return null;
-  return invoiceFor(job, nextToBill(accountOf(job)), batchPosition);
+  const account = accountOf(job);
+  return invoiceFor(job, account, nextToBill(account), batchPosition);
 }
 
 /** The invoice that somebody writes by hand: it holds all that stands on none, certain or not. */
 export function wholeInvoiceOf(job: Job): Doc | null {
-  const { pieces } = accountOf(job);
-  return invoiceFor(job, forOneInvoice(pieces.filter(({ invoices }) => !invoices.length)));
+  const account = accountOf(job);
+  const unbilled = account.pieces.filter(({ invoices }) => !invoices.length);
+  return invoiceFor(job, account, forOneInvoice(unbilled));
 }
 
-function invoiceFor(job: Job, pieces: readonly Piece[], batchPosition = 0): Doc | null {
+function invoiceFor(
+  job: Job,
+  account: JobAccount,
+  pieces: readonly Piece[],
+  batchPosition = 0,
+): Doc | null {
   if (!pieces.length) return null;
   const quotes = pieces.flatMap(({ quote }) => quote ?? []);
   // A later visit of a series is worth its quote, and isn't that quote's work.
@@ -51,7 +58,7 @@ function invoiceFor(job: Job, pieces: readonly Piece[], batchPosition = 0): Doc 
     amountPaid: 0,
     payments: [],
     jobId: job.id,
-    pieces: noteOf(job, accountOf(job), pieces),
+    pieces: noteOf(job, account, pieces),
     depositRequired: false,
     depositAmount: 0,
     photos: structuredClone(job.photos ?? []),

@@ -62,7 +62,7 @@ export function _expApplyBill(expense: Expense): string {
     fromExpense: id,
   };
   const withLine = (lines: readonly LineItem[] = []) => [
-    ...lines.filter(({ fromExpense }) => fromExpense !== id),
+    ...lines.filter((other) => !isLineOf(id, other)),
     line,
   ];
 
@@ -89,8 +89,18 @@ export function unbill(expense: Expense): void {
   } else amend('docs', target, { items: others(find('docs', target)?.items) });
 }
 
-export function lineIdOf(expenseId: string): string {
+function lineIdOf(expenseId: string): string {
   return `x_${expenseId}`;
+}
+
+/** What has become dearer since its invoice stands on another one, under an id that begins like the line's. */
+export function isIdOf(expenseId: string, id: string | undefined): boolean {
+  return `${id}+`.startsWith(`${lineIdOf(expenseId)}+`);
+}
+
+/** On the invoice of a job its lines only keep their ids. */
+export function isLineOf(expenseId: string, line: LineItem | null): boolean {
+  return line?.fromExpense === expenseId || isIdOf(expenseId, line?.id);
 }
 
 /** What the customer reads on the line. */

@@ -60,6 +60,12 @@ test('a moved expense takes its line along, also from an invoice that nobody has
   expect([linesOf('deck'), linesOf('shed'), chargesFor('e1')]).toEqual([[], [], []]);
 });
 
+test('billed on to the invoice that has its line already, an expense is charged once', () => {
+  const { id } = storeBuilt(buildInvoiceFromJob(find('jobs', 'deck'))!);
+  billTo({ kind: 'doc', id });
+  expect(linesOf(id)).toEqual(['Work completed', 'Timber']);
+});
+
 test('an unsent invoice for that line alone goes with it', () => {
   change('jobs', 'deck', { price: 0 });
   const { id } = storeBuilt(buildInvoiceFromJob(find('jobs', 'deck'))!);

@@ -9,23 +9,13 @@ import { customerOf } from '#data/names';
 import { change, find, remove } from '#data/records';
 import { billAgain, endBilledJob } from '#features/documents/job-billing';
 import { toast, toastAction } from '#ui/message-bar';
-import { lineIdOf } from './billing-on';
+import { isIdOf, isLineOf } from './billing-on';
 
 /** One customer's work that has the line of an expense. */
 export interface Charge {
   readonly expenseId: string;
   readonly jobs: readonly Job[];
   readonly docs: readonly Doc[];
-}
-
-/** What has become dearer since its invoice stands on another one, under an id that begins like the line's. */
-function isIdOf(expenseId: string, id: string | undefined): boolean {
-  return `${id}+`.startsWith(`${lineIdOf(expenseId)}+`);
-}
-
-/** On the invoice of a job its lines only keep their ids. */
-function isLineOf(expenseId: string, line: LineItem | null): boolean {
-  return line?.fromExpense === expenseId || isIdOf(expenseId, line?.id);
 }
 
 export function chargesFor(expenseId: string): Charge[] {
