@@ -178,11 +178,7 @@ function standing({ c, run, current }: CrewDay): { chip: string; hue: string; su
       : { chip: runningFor(timerSessionMs(run)), hue: 'green', sub: started };
   }
   if (isOnWay(c)) {
-    return {
-      chip: 'on my way',
-      hue: 'blue',
-      sub: c.stateAt ? `said so ${_crewAgo(c.stateAt)}` : '',
-    };
+    return { chip: 'on my way', hue: 'blue', sub: `said so ${_crewAgo(c.stateAt!)}` };
   }
   if (current) {
     const chip = fmtTime(current.time) || 'no time set';

@@ -170,6 +170,10 @@ test('a job that is opened again offers to remove the drive that marking it done
   offerToRemoveDrive(job);
   expect(toastAction).not.toHaveBeenCalled();
   await autoKmForJob(job, '2099-01-01');
+  BIZ.kmEnabled = false;
+  offerToRemoveDrive(job);
+  expect(toastAction).not.toHaveBeenCalled();
+  BIZ.kmEnabled = true;
   offerToRemoveDrive(job);
   const [, offer, remove] = vi.mocked(toastAction).mock.lastCall!;
   expect(offer).toBe('Remove its 12.3 km?');

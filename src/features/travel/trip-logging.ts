@@ -49,8 +49,7 @@ function driveToJob(job: Job, day?: string): Trip {
   const purpose = job.type || customerOf(job) || 'Work';
   const date = driveDayOf(job, day);
   return {
-    ...driveTo(job, date, purpose),
-    id: driveId(workDayOf(job, day), job.id),
+    ...driveTo(job, date, purpose, workDayOf(job, day)),
     jobId: job.id,
     time: kmTimeOf(job, date),
   };
@@ -62,10 +61,10 @@ function driveToVisit(visit: Doc): Trip {
   return { ...driveTo(visit, visitDate, purpose), docId: id, time: visitTime };
 }
 
-function driveTo(stop: Job | Doc, date: string, purpose: string): Trip {
+function driveTo(stop: Job | Doc, date: string, purpose: string, bookedFor = date): Trip {
   const address = geoRecAddr(stop);
   return {
-    id: driveId(date, stop.id),
+    id: driveId(bookedFor, stop.id),
     date,
     to: placeLabel(address),
     toFull: address,
@@ -132,6 +131,7 @@ export async function autoLogKmForJob(job: Job): Promise<void> {
  * opened again to add work, and were driven to.
  */
 export function offerToRemoveDrive({ id }: Job): void {
+  if (!kmLogged()) return;
   const logged = lists.kms.filter(({ jobId, autoLogged }) => jobId === id && autoLogged);
   const drive = logged.toSorted((one, other) => (one.loggedAt ?? 0) - (other.loggedAt ?? 0)).at(-1);
   if (!drive) return;
