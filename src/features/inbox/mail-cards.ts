@@ -59,9 +59,10 @@ function isSameOrder(one: ForwardedOrder, other: ForwardedOrder): boolean {
     [[_digitsOnly(full.orderNo)], sites.map(onOneLine), [folded(subject)]].map((said) =>
       said.filter(Boolean),
     );
+  const own = marks(one);
   const others = marks(other);
-  const place = marks(one).findIndex((said, at) => said.length > 0 && others[at]!.length > 0);
-  return marks(one)[place]?.some((said) => others[place]!.includes(said)) ?? false;
+  const place = own.findIndex((said, at) => said.length > 0 && others[at]!.length > 0);
+  return own[place]?.some((said) => others[place]!.includes(said)) ?? false;
 }
 
 function mailsOf(orders: readonly ForwardedOrder[]): ForwardedOrder[][] {

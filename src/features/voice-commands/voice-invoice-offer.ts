@@ -93,11 +93,15 @@ async function offerToSend(
   );
   const who = recipientOf(invoice).split('@')[0] || 'the client';
   const way = _voiceCanHearAnswers()
-    ? `Want me to send the invoice to ${who}? Say ${tokenWords()} to send it, or save it as a draft.`
+    ? `Want me to send the invoice to ${who}? ${wayOn()}`
     : `Tap send on the card to invoice ${who}, or leave it as a draft.`;
   const lead = isAnew ? `It comes to ${_voiceSpokenMoney(docTotal(invoice))} now.` : 'Job’s done.';
   await _voiceSpeak(spaced(lead, spokenUnclear([job]), way));
   if (isOn()) await _voiceMarkDoneInvListen(isOn);
+}
+
+function wayOn(): string {
+  return `Say ${tokenWords()} to send it, or save it as a draft.`;
 }
 
 function showOffer(job: Job, lines: readonly CardRow[], send: readonly CardButton[] = []): void {
@@ -123,7 +127,7 @@ export async function _voiceMarkDoneInvListen(isOn: () => boolean): Promise<void
       window: ANSWER_MS,
       takes: sendOr('draft', 'none'),
       token: 'send',
-      again: `Say ${tokenWords()} to send it, or save it as a draft.`,
+      again: wayOn(),
     },
     isOn,
   );

@@ -28,7 +28,7 @@ const RESTART_MS = 500;
 const ANDROID_SETTLE_MS = 180;
 const MOST_REBUILDS = 4;
 
-export interface ListenOptions<Verdict> {
+interface ListenOptions<Verdict> {
   /** The microphone is live. */
   onLive?: () => void;
   /** Gets what has been heard, whenever there is more of it. */

@@ -6,6 +6,7 @@ import { _voiceExternalFinish } from './voice-dictation';
 import { _vlogEnd, _vlogSet } from './voice-log';
 import { _voiceMicVisual, _voiceSetStatus, enableMic } from './voice-panel';
 import { endOfTake, sameTake, voice } from './voice-session';
+import { _voiceSpeak } from './voice-speech';
 import {
   askForWords,
   endTake,
@@ -75,7 +76,9 @@ export async function _voiceStartWhisperPlugin(reason: string): Promise<void> {
 }
 
 function refuse(message: string, error = `${message}.`): void {
-  if (!_voiceExternalFinish('', error)) toast(message);
+  if (_voiceExternalFinish('', error)) return;
+  toast(message);
+  void _voiceSpeak(error);
 }
 
 export async function _voiceFinishWhisperPlugin(): Promise<void> {

@@ -287,3 +287,17 @@ test('a phone whose page may not record uses its recorder, until the next tap', 
   await vi.advanceTimersByTimeAsync(10);
   expect([recorderOn, requests.length]).toEqual([false, 1]);
 });
+
+test('whoever taps hears that the phone may not record', async () => {
+  const speak = vi.fn(async () => {});
+  Object.assign(globalThis.phoneBridge!.Plugins!.TextToSpeech!, { speak });
+  Object.assign(globalThis.phoneBridge!.Plugins!.VoiceRecorder!, {
+    requestAudioRecordingPermission: async () => ({ value: false }),
+  });
+  void voiceMicTap();
+  await vi.advanceTimersByTimeAsync(10);
+  waiting.pop()!.settle(false);
+  await vi.advanceTimersByTimeAsync(10);
+  const text = 'Microphone permission is needed — enable it in phone Settings.';
+  expect(speak).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ text }));
+});
