@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { todayStr } from '#core/days';
 import type { Doc, Job } from '#core/types';
 import {
   expectMessage,
+  press,
   type RunningApp,
   signUp,
   startApp,
@@ -115,4 +117,23 @@ test('an approved quote gets the job that its own form saves, and it stays', asy
     time: '08:00',
     duration: '1 hr',
   });
+});
+
+test('Escape closes a job’s form only while it holds no line that isn’t saved', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'cyd@example.com');
+  const saved = { id: 'l', desc: 'Posts', qty: '1', price: 20 };
+  const job: Job = { id: 'j', type: 'Deck', date: todayStr(), customerName: 'Flo' };
+  await storeRecords(app, 'cyd@example.com', 'jobs', [{ ...job, lineItems: [saved] }]);
+  await page.reload();
+  await page.click('.nb[data-s="jobs"]');
+  await page.click('#jobs-list .card-title');
+  await press(page, '#jd-foot', 'Edit');
+  await page.fill('#j-line-desc', 'Sleepers');
+  await press(page, '#m-job', '+ Add line');
+  await page.press('#j-type', 'Escape');
+  expect(await page.isVisible('#m-job')).toBe(true);
+  await page.click('.job-lines li:has-text("Sleepers") >> text=Remove');
+  await page.press('#j-type', 'Escape');
+  await page.waitForSelector('#m-job', { state: 'hidden' });
 });

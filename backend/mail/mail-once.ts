@@ -6,6 +6,9 @@ import type { Mail } from './mailbox';
 
 const LOOK_AGAIN_MS = 250;
 
+/** Longer than a mail server is waited for. After that the delivery has ended with the process that made it. */
+const BUSY = '2 minutes';
+
 /**
  * Delivers a mail once, however often a device asks under the same id because it has lost the answer: a
  * repeat waits for the delivery that is under way, and after a refusal it tries anew. Where nobody can tell
@@ -24,9 +27,9 @@ export async function mailOnce(
   );
   for (;;) {
     const begun = await query(
-      `insert into vlm_sent_mails (user_id, mail_id) values ($1, $2)
+      `insert into vlm_sent_mails (user_id, mail_id, busy_until) values ($1, $2, now() + $3::interval)
        on conflict do nothing returning mail_id`,
-      [business, id],
+      [business, id, BUSY],
     );
     if (begun.length > 0) break;
     const [earlier] = await query<{ isSent: boolean; isBusy: boolean }>(

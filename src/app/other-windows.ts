@@ -6,7 +6,7 @@ import { wait } from '#core/waits';
 import { setSession } from '#data/session';
 import { _voiceStopEverything } from '#features/voice/voice-teardown';
 import { closeDialogs } from '#ui/dialogs';
-import { typedFields } from '#ui/typed-fields';
+import { typedTexts } from '#ui/typed-fields';
 import { askToUseHere, removePageNote } from './page-notes';
 
 /** The lock that a window holds for as long as somebody has text in a form there. */
@@ -58,7 +58,7 @@ export function guardHalfTyped(): void {
 }
 
 function followText(): void {
-  const holdsText = typedFields(FORMS).some(({ type }) => type !== 'search');
+  const holdsText = typedTexts(FORMS).some(({ type }) => type !== 'search');
   if (holdsText === (letGo !== null)) return;
   letGo?.();
   letGo = null;

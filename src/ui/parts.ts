@@ -6,7 +6,7 @@ import { ICO, type IconName } from './icons';
 import { focusField, type Paintable } from './paint';
 import type { ModalId, ScreenId } from './screen-ids';
 import { closeM, closeScreen } from './screens';
-import { typedFields } from './typed-fields';
+import { typedTexts } from './typed-fields';
 
 interface Lifetime {
   /** Runs whenever it has opened. */
@@ -38,7 +38,7 @@ export function screen(parts: ScreenParts): TemplateResult {
   const titleId = parts.titleId ?? `${parts.id}-title`;
   const back = () => closeScreen(parts.id);
   const onKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' && !typedFields(`#${parts.id}`).length) back();
+    if (event.key === 'Escape' && !typedTexts(`#${parts.id}`).length) back();
   };
   return html`<section
     id=${parts.id}

@@ -12,7 +12,12 @@ export function followTyping(): void {
   document.addEventListener('surface-closed', forget, { capture: true });
 }
 
-/** Those in the places of a selector that still hold text. */
-export function typedFields(places: string): (HTMLInputElement | HTMLTextAreaElement)[] {
-  return [...typedIn].filter((field) => field.value !== '' && field.closest(places) !== null);
+/**
+ * What somebody has typed in the places of a selector and hasn't saved yet: fields that still hold text, and
+ * what an open form shows of emptied ones (`data-typed`).
+ */
+export function typedTexts(places: string): readonly (Element & { readonly type?: string })[] {
+  const fields = [...typedIn].filter(({ value }) => value !== '');
+  const shown = document.querySelectorAll<HTMLElement>('.open [data-typed]');
+  return [...fields, ...shown].filter((typed) => typed.closest(places) !== null);
 }

@@ -3,7 +3,7 @@ import { toNumber } from '#core/numbers';
 import type { LineItem } from '#core/types';
 import { flashField } from '#ui/flash-field';
 import { toast } from '#ui/message-bar';
-import { control, html, paint, type TemplateResult } from '#ui/paint';
+import { control, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { jobDraft } from './job-draft';
 
 /** The box of the job form for work beyond the price. */
@@ -45,7 +45,8 @@ export function renderJobLines(): void {
 }
 
 function jobLine(line: LineItem, place: number): TemplateResult {
-  return html`<li>
+  // A saved one has an id.
+  return html`<li data-typed=${line.id ? nothing : ''}>
     <span class="job-line-desc">${line.desc}</span>
     <span class="soft">
       ${line.qty || 1} × ${eachPrice(line.price)} = ${dollars(lineTotal(line))}
