@@ -1,7 +1,7 @@
 import { markup } from '#core/markup';
 import { businessOf } from '../auth/businesses';
 import { CONFIRM_FIRST, mailLink } from '../auth/one-time-links';
-import { awaitsConfirmation, findPerson, plainAddress } from '../auth/people';
+import { awaitsConfirmation, type Person, plainAddress } from '../auth/people';
 import { signedIn } from '../auth/sessions';
 import type { Backend } from '../backend';
 import { isTaken } from '../database/database-error';
@@ -12,7 +12,7 @@ import type { FunctionCall } from './function-call';
 
 type Action = (
   backend: Backend,
-  person: string,
+  person: Person,
   body: Record<string, unknown>,
 ) => Promise<Record<string, unknown>>;
 
@@ -23,11 +23,11 @@ const OF_EVERYBODY: Record<string, Action> = { pending, accept, decline, address
 
 /** Other people's logins in a business: the only way in and out of `business_members`. */
 export async function members({ backend, caller, body }: FunctionCall): Promise<Response> {
-  const { id: person } = await signedIn(backend.database.query, caller);
+  const person = await signedIn(backend.database.query, caller);
   const name = textOf(body.action);
   if (Object.hasOwn(OF_OWNERS, name)) {
     // For an office member these would act on a business of her own that nobody sees.
-    if ((await businessOf(backend.database.query, person, [])) !== person) {
+    if ((await businessOf(backend.database.query, person.id, [])) !== person.id) {
       throw new Refusal(403, { error: 'Only the business owner can manage people.' });
     }
     return Response.json(await OF_OWNERS[name]!(backend, person, body));
@@ -36,7 +36,7 @@ export async function members({ backend, caller, body }: FunctionCall): Promise<
   return Response.json(await OF_EVERYBODY[name]!(backend, person, body));
 }
 
-async function roster({ database }: Backend, owner: string): Promise<Record<string, unknown>> {
+async function roster({ database }: Backend, owner: Person): Promise<Record<string, unknown>> {
   const people = await database.query(
     `select member_uid, people.email, display_name, role, status, members.created_at
      from business_members as members join auth.users as people on people.id = member_uid
@@ -45,19 +45,19 @@ async function roster({ database }: Backend, owner: string): Promise<Record<stri
      select id, email, display_name, role, 'pending', created_at
      from business_invitations where owner_uid = $1
      order by created_at`,
-    [owner],
+    [owner.id],
   );
   return { roster: people };
 }
 
 /** The logins of the whole business: mail from one of them isn't a customer's. */
-async function addresses({ database }: Backend, person: string): Promise<Record<string, unknown>> {
+async function addresses({ database }: Backend, person: Person): Promise<Record<string, unknown>> {
   const people = await database.query<{ email: string }>(
     `select email from auth.users
      where id = $1
        or id in (select member_uid from business_members where owner_uid = $1 and status = 'live')
      order by email`,
-    [await businessOf(database.query, person, ['office', 'supervisor'])],
+    [await businessOf(database.query, person.id, ['office', 'supervisor'])],
   );
   return { addresses: people.map(({ email }) => email) };
 }
@@ -70,27 +70,26 @@ const LIVE = `
 /** Answers the same whether or not the address has a login. */
 async function invite(
   backend: Backend,
-  owner: string,
+  owner: Person,
   body: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
   const { query, transaction } = backend.database;
   const email = plainAddress(body.email);
   const role = body.role === 'office' ? 'office' : 'supervisor';
-  const business = await findPerson(query, owner);
   if (!/^[^\s@]+@[^\s@]+$/.test(email)) {
     throw new Refusal(400, { error: 'That email address isn’t valid.' });
   }
-  if (email === business?.email) throw new Refusal(400, { error: 'That’s your own login.' });
-  const [member] = await query(LIVE, [owner, email]);
+  if (email === owner.email) throw new Refusal(400, { error: 'That’s your own login.' });
+  const [member] = await query(LIVE, [owner.id, email]);
   if (member) throw new Refusal(409, { error: 'They already have access.' });
   await deliverMail(backend, {
     from: 'Kestravon',
-    replyTo: business?.email ?? '',
+    replyTo: owner.email,
     to: email,
     cc: '',
-    subject: `${business?.email} has invited you to their business`,
+    subject: `${owner.email} has invited you to their business`,
     html: markup`<p>
-        ${business?.email} has invited you to work in their business on Kestravon, from your own login.
+        ${owner.email} has invited you to work in their business on Kestravon, from your own login.
       </p>
       <p>
         Open Kestravon and log in with ${email}, or make an account with it: the invitation is waiting
@@ -107,12 +106,12 @@ async function invite(
        values ($1, $2, $3, $4)
        on conflict (owner_uid, email) do update
          set display_name = excluded.display_name, role = excluded.role`,
-      [owner, email, textOf(body.display_name).trim(), role],
+      [owner.id, email, textOf(body.display_name).trim(), role],
     );
     // They may have accepted an earlier one while the mail went out.
     await query(
       `delete from business_invitations where owner_uid = $1 and email = $2 and exists (${LIVE})`,
-      [owner, email],
+      [owner.id, email],
     );
   });
   return { invited: true };
@@ -121,7 +120,7 @@ async function invite(
 /** Ends a membership, or takes an invitation back. Also for somebody who lost the answer. */
 async function revoke(
   { database, departures }: Backend,
-  owner: string,
+  { id: owner }: Person,
   { member_uid }: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
   const invitation = await database.transaction(async (query) => {
@@ -144,26 +143,25 @@ async function revoke(
   return { ok: true };
 }
 
-async function pending({ database }: Backend, person: string): Promise<Record<string, unknown>> {
+async function pending({ database }: Backend, person: Person): Promise<Record<string, unknown>> {
   const invitations = await database.query(
     `select owner_uid, email as owner_email, role
      from business_members join auth.users on id = owner_uid
      where member_uid = $1 and status = 'pending' order by business_members.created_at`,
-    [person],
+    [person.id],
   );
   return { pending: invitations };
 }
 
 async function accept(
   backend: Backend,
-  person: string,
+  person: Person,
   { owner_uid }: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
   const { database } = backend;
   // A stranger may have signed up with the invited address before sign-ups were confirmed.
-  const invited = await findPerson(database.query, person);
-  if (invited && awaitsConfirmation(backend, invited)) {
-    await mailLink(backend, 'confirm', invited);
+  if (awaitsConfirmation(backend, person)) {
+    await mailLink(backend, 'confirm', person);
     throw new Refusal(403, { error: CONFIRM_FIRST });
   }
   const own = `member_uid = $1 and owner_uid::text = $2`;
@@ -172,20 +170,20 @@ async function accept(
     const [other] = await query(
       `select from business_members
        where member_uid = $1 and owner_uid::text <> $2 and status = 'live'`,
-      [person, owner],
+      [person.id, owner],
     );
     if (other) throw worksElsewhere();
     // Whoever takes it back or invites again begins with the invitation, too: nobody waits in a circle.
     await query(
       `select from business_invitations
        where id in (select invitation from business_members where ${own}) for update`,
-      [person, owner],
+      [person.id, owner],
     );
     const [member] = await query<{ accepted: string | null }>(
       `update business_members
        set status = 'live', accepted = coalesce(invitation, accepted), invitation = null
        where ${own} returning accepted`,
-      [person, owner],
+      [person.id, owner],
     );
     if (!member) throw new Refusal(404, { error: 'This invitation has been taken back.' });
     await query('delete from business_invitations where id = $1', [member.accepted]);
@@ -205,13 +203,13 @@ function worksElsewhere(): Refusal {
 /** The business isn't told: it goes on seeing an invitation that nobody has accepted. */
 async function decline(
   { database }: Backend,
-  person: string,
+  person: Person,
   { owner_uid }: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
   await database.query(
     `delete from business_members
      where member_uid = $1 and owner_uid::text = $2 and status = 'pending'`,
-    [person, textOf(owner_uid)],
+    [person.id, textOf(owner_uid)],
   );
   return { ok: true };
 }

@@ -52,8 +52,8 @@ export function logSentEmail(
   };
   guarded('sent log', () => {
     put('sentLog', entry);
-    const oldest = lists.sentLog.toSorted((a, b) => Number(b.at > a.at) - Number(a.at > b.at));
-    const dropped = oldest.slice(KEPT_ENTRIES).map(({ id }) => id);
+    const oldest = lists.sentLog.toSorted(newestFirst).slice(KEPT_ENTRIES);
+    const dropped = oldest.map(({ id }) => id);
     if (dropped.length) remove('sentLog', ...dropped);
   });
 }
