@@ -64,7 +64,11 @@ test('customers are chased once a week about invoices overdue, where the busines
   const mails = await chasedAt('2026-05-11T01:00:00Z');
   expect(mails.map(({ to }) => to).toSorted()).toEqual(['bob@example.com', 'mary@example.com']);
   const toMary = mails.find(({ to }) => to === 'mary@example.com')!;
-  expect(toMary).toMatchObject({ from: 'Ray’s Roofs', subject: 'Invoice late is overdue' });
+  expect(toMary).toMatchObject({
+    from: 'Ray’s Roofs',
+    replyTo: 'owner@example.com',
+    subject: 'Invoice late is overdue',
+  });
   expect(toMary.html).toContain('$60.00');
   expect(toMary.html).toContain('/pay?token=late');
 

@@ -3,6 +3,7 @@ import { fmtDate } from '#core/days';
 import { owingOn } from '#core/document-figures';
 import { type Markup, markup } from '#core/markup';
 import { dollars } from '#core/money';
+import { findPerson } from '../auth/people';
 import type { Backend } from '../backend';
 import type { Query } from '../database/database';
 import { deliverMail } from '../mail/mail-delivery';
@@ -85,10 +86,10 @@ async function chase(backend: Backend, overdue: Overdue, now: Date): Promise<voi
   const link = await findCustomerLink(query, 'invoice', token);
   if (!link || link.withdrawn || owingOn(link.doc) === 0) return;
   if (!(await isTurnOf(query, link, now))) return;
-  const { business, doc } = link;
+  const { business, doc, owner } = link;
   await deliverMail(backend, {
     from: business.name ?? '',
-    replyTo: business.email ?? '',
+    replyTo: business.email || (await findPerson(query, owner))?.email || '',
     to: recipient,
     cc: '',
     subject: `Invoice ${doc.number} is overdue`,

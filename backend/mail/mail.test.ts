@@ -3,7 +3,7 @@ import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { OUTBOUND_MARKER } from '#core/document-marker';
+import { inboxPreview, OUTBOUND_MARKER } from '#core/document-marker';
 import { type RunningBackend, startBackend } from '../server';
 import { addMember, send, type Session, signUp } from '../client-for-tests';
 import { allMail } from './mailbox';
@@ -240,9 +240,21 @@ test('mail that names no business, or brings a document back, is no work', async
   await deliver(
     mail(address, `-- Forwarded message --\r\nFrom: me\r\n\r\n${OUTBOUND_MARKER}\r\nQuote QT-001`),
   );
+  const hidden = (text: string) => `<div style="display:none">${text}</div>`;
+  const preview = inboxPreview('Quote', 'QT-001', '$1,330.00').text;
+  const paper = `${hidden(preview)}${hidden(OUTBOUND_MARKER)}<p>Quote QT-001</p>`;
+  const page = (text: string) => mail(`${address}\r\nContent-Type: text/html`, `${text}${paper}`);
+  await deliver(page('<p>From: me<br>Subject: Fwd: Quote</p>'));
+  const asText = textOfHtml(paper.replaceAll('display:none', '')).replace(/^/gm, '> ');
+  await deliver(mail(address, `-- Forwarded message --\r\nFrom: me\r\n\r\n${asText}`));
   expect(await waiting(owner)).toEqual([]);
   await deliver(mail(address, `Please fix the gate, too.\r\n> ${OUTBOUND_MARKER}\r\n> Quote`));
-  expect(await waiting(owner)).toHaveLength(1);
+  await deliver(mail(address, `Quote accepted, $1,330.00\r\n\r\n${asText}`));
+  const answers = (await waiting(owner)).map(({ body }: { body: string }) => body);
+  expect(answers).toEqual([
+    expect.stringMatching(/^Please fix the gate, too\.[>\s]+Quote$/),
+    expect.stringMatching(/^Quote accepted, \$1,330\.00[>\s]+Quote QT-001$/),
+  ]);
 });
 
 test('a mail that is made to keep the server busy is read as fast as any other', async () => {

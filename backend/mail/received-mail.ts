@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Attachment, type ParsedMail, simpleParser } from 'mailparser';
 import addressparser from 'nodemailer/lib/addressparser';
-import { OUTBOUND_MARKER } from '#core/document-marker';
+import { UNSEEN_HEAD } from '#core/document-marker';
 import { firstPart } from '#core/text';
 import type { Backend } from '../backend';
 import { textOfHtml } from './mail-text';
@@ -60,7 +60,8 @@ export async function receiveMail(backend: Backend, raw: Uint8Array): Promise<st
         storable(sender?.address ?? ''),
         storable(sender?.name ?? ''),
         storable(mail.subject ?? ''),
-        storable(text.slice(0, LONGEST_TEXT)),
+        // Some programs quote what a document hides.
+        storable(text.slice(0, LONGEST_TEXT).replace(UNSEEN_HEAD, '')),
         files.length,
         files.filter(({ contentType }) => contentType.startsWith('image/')).length,
         pdfs.length ? pdfs.map(({ filename = '' }) => storable(filename)) : [null],
@@ -145,7 +146,7 @@ const FORWARDED_HEAD =
  */
 function isOwnDocument({ html }: ParsedMail, text: string): boolean {
   const shown = html ? textOfHtml(html.replaceAll('display:none', '')) : text;
-  const place = shown.indexOf(OUTBOUND_MARKER);
+  const place = shown.search(UNSEEN_HEAD);
   if (place < 0) return false;
   return !/[\p{L}\p{N}]/u.test(shown.slice(0, place).replace(FORWARDED_HEAD, ''));
 }

@@ -21,8 +21,12 @@ export const CAPITALS = 'font-weight:bold;letter-spacing:1px;text-transform:uppe
 
 const BACKGROUND = '#f4f4f4';
 
-/** The whole e-mail, its content in one column that fits every screen. `marker` is never seen. */
-export function mailPage(title: string, content: MarkupValue, marker: MarkupValue = ''): Markup {
+/** The whole e-mail, its content in one column that fits every screen. `unseen` stands before it. */
+export function mailPage(
+  title: string,
+  content: MarkupValue,
+  unseen: readonly MarkupValue[] = [],
+): Markup {
   const column = table(
     content,
     `width:100%;max-width:600px;margin:0 auto;border-radius:10px;overflow:hidden;background:#ffffff;color:${INK};text-align:left`,
@@ -37,7 +41,7 @@ export function mailPage(title: string, content: MarkupValue, marker: MarkupValu
 <title>${title}</title>
 </head>
 <body style="margin:0;padding:0;background:${BACKGROUND}">
-${marker && markup`<div style="display:none;mso-hide:all;width:0;height:0;overflow:hidden;font-size:0;color:transparent">${marker}</div>`}
+${unseen.map((text) => line(text, 'display:none;mso-hide:all;width:0;height:0;overflow:hidden;font-size:0;color:transparent'))}
 ${table(row(column, 'padding:16px 8px'), `background:${BACKGROUND}`)}
 </body>
 </html>`;

@@ -38,10 +38,7 @@ export function customerBlock(): TemplateResult {
         <span class="label">Client address</span>
         <input id="d-caddr" autocomplete="off" placeholder="Their own, not the job site" />
       </label>
-      <label class="field">
-        <span class="label">CC email</span>
-        <input id="d-ccemail" type="email" autocomplete="off" />
-      </label>
+      ${contactField('email', { id: 'd-ccemail', label: 'CC email' })}
     </div>
     <label class="tick" id="d-saveclient-row">
       <input type="checkbox" id="d-saveclient" /><span>Save to my clients</span>

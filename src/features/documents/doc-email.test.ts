@@ -72,6 +72,11 @@ test('a quote gets its approval link once, on the record too', () => {
   expect(generateApprovalToken).toHaveBeenCalledTimes(1);
 });
 
+test('an inbox shows which paper it is, and has no room for the marker', () => {
+  const shown = textOf(mail({})).replaceAll('&zwnj;', '\u200c').slice(0, 300);
+  expect(shown).toMatch(/^ Invoice INV-001, \$330\.00[^\p{L}\p{N}]+$/u);
+});
+
 test('nothing from a record or a setting becomes markup', () => {
   const evil = `" onclick="alert(1)"><script>alert(1)</script>`;
   for (const field of [

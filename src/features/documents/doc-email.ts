@@ -1,6 +1,6 @@
 import { fmtShort } from '#core/days';
 import { dueDay } from '#core/document-figures';
-import { OUTBOUND_MARKER } from '#core/document-marker';
+import { inboxPreview, OUTBOUND_MARKER } from '#core/document-marker';
 import { joined, type Markup, type MarkupValue } from '#core/markup';
 import { dollars } from '#core/money';
 import type { Doc } from '#core/types';
@@ -64,7 +64,9 @@ export function buildHtmlEmail(doc: Doc, subtotal: number, gst: number, total: n
       `padding:16px 20px;background:#f0f0f0;color:${GREY};font-size:12px;line-height:1.6;text-align:center`,
     ),
   ];
-  return mailPage(doc.number, content, OUTBOUND_MARKER);
+  const kind = doc.type === 'invoice' ? 'Invoice' : 'Quote';
+  const preview = inboxPreview(kind, doc.number, dollars(total));
+  return mailPage(doc.number, content, [preview, OUTBOUND_MARKER]);
 }
 
 /** A quote goes nowhere without the link by which the customer approves it. */

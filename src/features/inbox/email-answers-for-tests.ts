@@ -328,6 +328,25 @@ Sent from Yahoo Mail on Android
       senderEmail: 'colinmarsh51@bigpond.com',
     },
   },
+  ...[' <jobs@kestravon.example>', ''].map((address) => ({
+    name: `a private customer’s yes to a quote that the app has mailed${address && ', address and all'}`,
+    sender: 'colinmarsh51@bigpond.com',
+    senderName: 'Colin Marsh',
+    subject: 'Re: Quote QT-101 — 12 High St, Bardon',
+    text: `Sounds good, Tuesday it is.
+
+On Mon, 4 Jan 2027 at 9:12 am, Reed Maintenance${address} wrote:
+
+> Quote QT-101, $132.00 \u200c\u00a0 \u200c\u00a0
+> Reed Maintenance
+> 0491 570 006
+>
+> Hi Colin Marsh,
+> Please find your quote attached for the requested works. We would love the opportunity to carry
+> out this work for you.`,
+    says: 'Sounds good, Tuesday it is.',
+    reads: { from: 'Colin Marsh', senderEmail: 'colinmarsh51@bigpond.com' },
+  })),
   {
     name: 'a private customer with nothing but a tax number below their text',
     sender: 'colinmarsh51@bigpond.com',

@@ -1,7 +1,8 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { BIZ } from '#data/business';
 import { hold } from '#data/lists';
 import { setSession } from '#data/session';
+import { SETTINGS } from '#platform/build-settings';
 import { ANSWERING, EMAIL_ANSWERS } from './email-answers-for-tests';
 import { EMAIL_SAMPLES, type EmailSample, SAMPLE_OWNER } from './emails-for-tests';
 import { extractEmailDetails } from './email-details';
@@ -60,6 +61,12 @@ describe.each([
   ['nobody', []],
   ['everybody', ANSWERING],
 ])('with %s saved, what counts after an answer', (_who, saved) => {
+  beforeEach(() => {
+    SETTINGS.SENDING_EMAIL = 'jobs@kestravon.example';
+  });
+  afterEach(() => {
+    SETTINGS.SENDING_EMAIL = '';
+  });
   test.each(EMAIL_ANSWERS)('$name', (answer) => {
     hold('custs', saved);
     const read = readSample(answer);
@@ -69,6 +76,25 @@ describe.each([
     const customer = saved.find(({ name }) => name === answer.reads.from);
     expect(read.customerId).toBe(customer?.id ?? '');
   });
+});
+
+const ENQUIRY = `Name: Jo Pereira
+Email: tinytrades@gmail.com
+Message: Our gutter leaks at 5 Hale St Kelvin Grove.
+
+--
+Reed Maintenance`;
+
+test.each([
+  ['Reed Maintenance', 'website@reedmaintenance.example'],
+  ['REED MAINTENANCE PTY LTD', 'no-reply@forms.example'],
+  ['Website', 'website@reedmaintenance.example'],
+  ['Jo Pereira', 'website@reedmaintenance.example'],
+])('an enquiry that the business’s website sends as %s <%s> is whose it is', (name, sender) => {
+  const reads = { from: 'Jo Pereira', senderEmail: 'tinytrades@gmail.com', isAnswer: false };
+  expect(extractEmailDetails(ENQUIRY, { sender, senderName: name })).toMatchObject(reads);
+  const forwarded = `---------- Forwarded message ---------\nFrom: ${name} <${sender}>\n\n${ENQUIRY}`;
+  expect(extractEmailDetails(forwarded)).toMatchObject(reads);
 });
 
 const bayview = { from: 'Josh Lamaro', senderEmail: '', customerId: '' };

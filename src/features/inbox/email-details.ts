@@ -11,7 +11,7 @@ import { readAddress } from '#features/customers/prefill-matching';
 import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
 import { parseScanDate, writtenDate } from './due-dates';
 import { firstSaid, type ForwardedMessage, plainSubject } from './forwarded-mail';
-import { isOwn, type LabelledMessage, readThread } from './mail-thread';
+import { isOwn, isOwnName, type LabelledMessage, NAMED, readThread } from './mail-thread';
 import { type LabelKind, type LabelledValue, labelledValues } from './order-labels';
 import { _compactWorkOrderPrefill } from './scan-title';
 import { addressIn, labelledAddress, sitesIn } from './site-address';
@@ -83,7 +83,6 @@ const OTHER_DATE =
   /\b(?:(?<!due )date|issued|raised|created|reported|logged|since|from|until|loss|sent)\b/i;
 const DAY_FOLLOWS = /(?:day|\b(?:by|before|on|to|now)),?\s+(?:the\s+)?$/i;
 const TAX_NUMBER = /[\s,]*\b(?:abn|acn)\b.*$/i;
-const NAMED = /^(?:your |full )?name\s*[:\t]\s*(\S.{1,58})$/im;
 const PERSON = /^\p{Lu}[\p{L}'’-]+(?: \p{Lu}[\p{L}'’-]+){1,2}$/u;
 const WORD_OF_TITLE = /^(?:[\p{Lu}&]|(?:of|and|for|the)$)/u;
 const JOB_TITLE = /\b(?:manager|officer|assistant|coordinator|administrator|director|team|desk)\b/i;
@@ -114,14 +113,10 @@ export function extractEmailDetails(mail: string, head: Partial<MailHead> = {}):
   const signatures = theirs.flatMap(({ signature }) => signature).join('\n');
 
   const prefill = emptyPrefill();
-  prefill.writer = newest.name
-    ? spaced(newest.name, newest.email && `<${newest.email}>`)
-    : newest.email;
+  const address = isOwn(newest.email) ? '' : newest.email;
+  prefill.writer = newest.name ? spaced(newest.name, newest.email && `<${newest.email}>`) : address;
   const contact = siteContact(inOrder, passedOn);
-  prefill.senderEmail =
-    newest.email && !isOwn(newest.email)
-      ? newest.email
-      : writtenAddress(withoutContact(mail, contact, labels), newest);
+  prefill.senderEmail = address || writtenAddress(withoutContact(mail, contact, labels), newest);
   const saved = _customerByEmail(prefill.senderEmail);
   prefill.customerId = saved?.id ?? '';
   const named = saved?.name || customerName(theirs, prefill.senderEmail, labels);
@@ -160,7 +155,7 @@ function _isGenericMailbox(name: string): boolean {
 
 /** The customer's address where their mail doesn't come with it. */
 function writtenAddress(text: string, { name, signature }: ForwardedMessage): string {
-  const addresses = addressesIn(text).filter((address) => !isOwn(address));
+  const addresses = addressesIn(text).filter((address) => readAddress(address) && !isOwn(address));
   if (!name) return addresses[0] ?? '';
   const signed = signature.join('\n');
   return addresses.find((address) => signed.includes(address) || bearsName(address, name)) ?? '';
@@ -177,7 +172,9 @@ function customerName(
   const isBusiness = label !== '';
   const name = firstSaid(theirs, (message) => message.name);
   const ending = theirs.flatMap(({ text }) => text.split('\n').slice(-4));
-  const signature = theirs.flatMap((message) => message.signature);
+  const signature = theirs
+    .flatMap((message) => message.signature)
+    .filter((line) => !isOwnName(line));
   const said = [...ending, ...signature, name].flatMap((line) => line.split(/\s[|–-]\s/));
   // The agency pays, not whoever writes for it.
   const company =

@@ -1,6 +1,12 @@
 /** Who wrote which message of a mail, and whose word counts first. */
+import { folded } from '#core/text';
 import { BIZ } from '#data/business';
-import { businessDomainOf, isSameHouse } from '#features/customers/customer-matching';
+import {
+  _clientNameCore,
+  businessDomainOf,
+  isSameHouse,
+} from '#features/customers/customer-matching';
+import { SETTINGS } from '#platform/build-settings';
 import { type ForwardedMessage, readMessages, type Writer } from './forwarded-mail';
 import { type LabelledValue, labelledValues } from './order-labels';
 import { _myOwnEmails } from './own-emails';
@@ -24,10 +30,12 @@ interface MailThread {
   isAnswer: boolean;
 }
 
+/** What the forms on websites say of whoever fills them in. */
+export const NAMED = /^(?:your |full )?name\s*[:\t]\s*(\S.{1,58})$/im;
 const ASKS = /\b(?:please|can you|could|would|need|quote|price|attend|how much|work order)\b/i;
 
 export function readThread(mail: string, sender: Writer): MailThread {
-  const messages = readMessages(mail, sender);
+  const messages = readMessages(mail, sender).map(withoutOwnName);
   const asker = askerOf(messages);
   const theirs = messages.filter((message) => message === asker || isSameWriter(message, asker));
   const newest = theirs[0]!;
@@ -50,7 +58,14 @@ export function readThread(mail: string, sender: Writer): MailThread {
 /** The message of whoever asks for the work: others, the user among them, have only passed it on. */
 function askerOf(messages: readonly ForwardedMessage[]): ForwardedMessage {
   const others = messages.filter(({ name, email }) => (name || email) && !isOwn(email));
-  return others.find(({ text }) => ASKS.test(text)) ?? others.at(-1) ?? messages[0]!;
+  const isUser = ({ name, email }: Writer) => name && _myOwnEmails().includes(folded(email));
+  return (
+    others.find(({ text }) => ASKS.test(text)) ??
+    others.at(-1) ??
+    // The business's website, another business that writes by this app, or a text without a name.
+    messages.findLast((message) => message.text && !isUser(message)) ??
+    messages[0]!
+  );
 }
 
 /** Also a colleague: the agency is the customer, whoever writes for it. */
@@ -60,12 +75,31 @@ function isSameWriter(one: ForwardedMessage, other: ForwardedMessage): boolean {
     : one.name !== '' && one.name === other.name;
 }
 
-/** Also whoever else writes from the business's own domain: its staff, and the form on its website. */
+/**
+ * Whoever bears the business's name is the business, from whichever address, or its website. That
+ * writes for others, whatever it calls itself.
+ */
+function withoutOwnName(message: ForwardedMessage): ForwardedMessage {
+  const { name, email, text } = message;
+  if (isOwnName(name)) return { ...message, name: '', email: _myOwnEmails()[0] ?? '' };
+  return isOwn(email) && NAMED.test(text) ? { ...message, name: '' } : message;
+}
+
+export function isOwnName(name: string): boolean {
+  const core = _clientNameCore(name);
+  return core !== '' && core === _clientNameCore(BIZ.name ?? '');
+}
+
+/**
+ * Also whoever else writes from the business's own domain: its staff, and the form on its website. The
+ * mails that the app sends for it come from one address of the product.
+ */
 export function isOwn(email: string): boolean {
   const own = _myOwnEmails();
   const domain = businessDomainOf(email);
   return (
-    own.includes(email.toLowerCase()) ||
+    (email !== '' && folded(email) === folded(SETTINGS.SENDING_EMAIL)) ||
+    own.includes(folded(email)) ||
     (domain !== '' && own.map(businessDomainOf).includes(domain))
   );
 }
