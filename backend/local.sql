@@ -17,7 +17,16 @@ end
 $$;
 
 -- The server works as whoever asks.
-grant anon, authenticated to current_user;
+do $$
+begin
+  grant anon, authenticated to current_user;
+exception when insufficient_privilege then
+  -- Another database's user has made them, and somebody else may have granted them. Else this is refused, too.
+  set local role anon;
+  set local role authenticated;
+  reset role;
+end
+$$;
 
 create schema if not exists auth;
 
@@ -63,6 +72,40 @@ create table if not exists auth.one_time_tokens (
   email text not null,
   created_at timestamptz not null default now()
 );
+
+-- The addresses that accounts have left of late. A thief may have moved the account, so whoever reads the mail
+-- there can take it back, and nobody else gets the address until then.
+create table if not exists auth.former_addresses (
+  -- In the order in which the account left them, whatever the clock did.
+  place bigint generated always as identity primary key,
+  user_id uuid not null references auth.users (id) on delete cascade,
+  email text not null,
+  left_at timestamptz not null default now(),
+  kept_until timestamptz not null default now() + interval '14 days',
+  -- The tokens of the links that were mailed there, as hashes.
+  links text[] not null default '{}',
+  mailed_at timestamptz
+);
+
+-- Whoever waited for an address while its account was leaving it finds it free: only now can they see that
+-- it's kept.
+create or replace function auth.keep_address() returns trigger
+language plpgsql
+as $$
+begin
+  if exists (
+    select from auth.former_addresses
+    where email = new.email and user_id <> new.id and kept_until > now()
+  ) then
+    raise unique_violation using message = 'This address is kept for an account that has left it';
+  end if;
+  return null;
+end
+$$;
+
+create or replace trigger keep_address
+  after insert or update of email on auth.users
+  for each row execute function auth.keep_address();
 
 create table if not exists auth.signing_keys (
   secret text not null,

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { keepAddress } from '../backend/auth/former-addresses';
 import { hashPassword } from '../backend/auth/passwords';
 import { type RunningBackend, startBackend } from '../backend/server';
 import { send, type Session, signUp } from '../backend/client-for-tests';
@@ -296,4 +297,45 @@ test('a phone that changes the password while its owner resets it is signed out'
     expect((await logIn('the thief’s')).status).toBe(400);
     expect((await logIn('new password')).status).toBe(200);
   }
+});
+
+test('whoever waits for an address that an account is leaving doesn’t get it', async () => {
+  const person = (await signUp(backend, 'leaving-it@example.com')).user;
+  let signingUp: ReturnType<typeof auth>;
+  await backend.database.transaction(async (query) => {
+    await keepAddress(query, person);
+    await query(`update auth.users set email = 'thief@example.com' where id = $1`, [person.id]);
+    signingUp = auth('signup', { email: person.email, password: 'the thief’s' });
+    await Promise.race([signingUp, pause(500)]);
+  });
+  expect((await signingUp!).body.identities).toEqual([]);
+});
+
+test('of an owner and a thief who take an account back at once the owner has it', async () => {
+  const follow = async (to: string, password: string) => {
+    const { body: mails } = await send(backend, '/mail.json');
+    const links = mails
+      .filter((mail: { to: string }) => mail.to === to)
+      .map(({ html }: { html: string }) => /http[^"]+token=[^"]+/.exec(html)?.[0]);
+    const body = new URLSearchParams({ password, repeated: password });
+    await fetch(links.find(Boolean), { method: 'POST', body });
+  };
+  const owners = await times(10, async (index) => {
+    const emails = ['own', 'thief', 'next'].map((who) => `${who}-${index}@example.com`);
+    const [own, thiefs, next] = emails as [string, string, string];
+    const phone = await signUp(backend, own);
+    for (const email of [thiefs, next]) {
+      await send(backend, '/auth/v1/user', { method: 'PUT', body: { email }, session: phone });
+      await follow(email, 'correct horse');
+    }
+    await invitationOf(phone, thiefs);
+    await Promise.all([
+      follow(thiefs, 'the thief’s'),
+      follow(own, 'mine again'),
+      auth('recover', { email: next }),
+      members(phone, 'invite', { email: own, role: 'office' }),
+    ]);
+    return auth('token?grant_type=password', { email: own, password: 'mine again' });
+  });
+  expect(owners.map(({ status }) => status)).toEqual(owners.map(() => 200));
 });

@@ -154,6 +154,33 @@ test('where a host opens new tables to everybody, they are closed again', async 
   await database.close();
 });
 
+test('tables are made once, and again where a dump has brought no more than their mark', async () => {
+  const sql = 'create table if not exists starts (); insert into starts default values';
+  const made = { name: 'noted', schema: 'noted', sql };
+  const start = async (address: string, before = '') => {
+    const database = await openServerDatabase(address, { ...made, schema: 'host', sql: before });
+    await database.close();
+    const noted = await openServerDatabase(address, made);
+    const [found] = await noted.query<{ starts: number; mark: string }>(
+      `select count(*) as starts, obj_description('noted'::regnamespace) as mark from starts`,
+    );
+    await noted.close();
+    return found!;
+  };
+  const home = server + (await newDatabase());
+  const { mark } = await start(home);
+  expect(await start(home)).toEqual({ starts: 1, mark });
+
+  const dump = `create schema noted; create table noted.starts (); comment on schema noted is '${mark}'`;
+  expect((await start(server + (await newDatabase()), dump)).starts).toBe(1);
+  expect((await start(home, `drop schema noted cascade; ${dump}`)).starts).toBe(1);
+  // Nor have rights that one user of the server was given come to another.
+  const user = `user_${randomUUID().slice(0, 8)}`;
+  const other = home.replace('postgres@', `${user}@`);
+  await start(home, `create role ${user} login superuser`);
+  expect((await start(other)).starts).toBe(2);
+});
+
 test('an older inbox gets its mail’s ids without being copied', async () => {
   const address = server + (await newDatabase());
   const older = await openServerDatabase(address, BUSINESS);

@@ -347,3 +347,117 @@ test('a phone that is logged in doesn’t get the account', async () => {
   }
   expect((await logIn(email, 'new password')).status).toBe(200);
 });
+
+/** Moves a login as somebody does who has its phone. */
+async function move(phone: Session, to: string, password = 'thief’s'): Promise<string> {
+  await auth('user', { email: to }, phone, 'PUT');
+  return follow(await mailedLink(to), password);
+}
+
+test('an account that a thief has moved comes back, whatever he does against it', async () => {
+  const email = 'moved@example.com';
+  const phone = await signUp(backend, email);
+  await auth('user', { password: 'thief’s' }, phone, 'PUT');
+  expect(await move(phone, 'thief-1@example.com')).toContain('Email address confirmed');
+  const wayBack = await mailedLink(email);
+  expect(await move(phone, 'thief-2@example.com')).toContain('Email address confirmed');
+  const thiefsWayBack = await mailedLink('thief-1@example.com');
+  await auth('recover', { email: 'thief-2@example.com' });
+  await follow(await mailedLink('thief-2@example.com'), 'thief’s second');
+  const thief = (await logIn('thief-2@example.com', 'thief’s second')).body as Session;
+
+  // The address is nobody else’s until then, and asking for mail again and again ends no link.
+  expect((await auth('signup', { email, password: 'thief’s' })).body.identities).toEqual([]);
+  const other = await signUp(backend, 'thief-3@example.com');
+  expect((await auth('user', { email }, other, 'PUT')).body.msg).toContain(
+    'already has an account',
+  );
+  await backend.database.query(
+    `update auth.former_addresses set mailed_at = now() - interval '2 minutes'`,
+  );
+  await auth('recover', { email });
+  expect(await mailedLink(email)).not.toBe(wayBack);
+  await auth('user', { email: 'thief-4@example.com' }, thief, 'PUT');
+  const unfollowed = await mailedLink('thief-4@example.com');
+
+  // His own way leads back before the owner's is followed, and ends with it.
+  expect(await follow(thiefsWayBack, 'thief’s third')).toContain('yours again');
+  expect((await logIn('thief-1@example.com', 'thief’s third')).status).toBe(200);
+  expect(await openPage(wayBack, { password: 'mine again', repeated: 'other' })).toContain(
+    'Passwords do not match.',
+  );
+  expect(await follow(wayBack, 'mine again')).toContain('The account is yours again');
+  for (const link of [wayBack, await mailedLink(email), thiefsWayBack, unfollowed]) {
+    expect(await follow(link, 'mine again')).toContain('no longer works');
+  }
+  expect((await refresh(backend, thief)).status).toBe(400);
+  expect((await logIn('thief-1@example.com', 'mine again')).status).toBe(400);
+  expect((await logIn(email, 'mine again')).body.user.id).toBe(phone.user.id);
+});
+
+test('what a thief has got of others, or given to them, ends when the account comes back', async () => {
+  const [owner, worker, thief] = await Promise.all(
+    ['shop@example.com', 'worker@example.com', 'burglar@example.com'].map((email) =>
+      signUp(backend, email),
+    ),
+  );
+  const members = async (session: Session, body: object) =>
+    (await send(backend, '/functions/v1/members', { method: 'POST', body, session })).body;
+  const join = async (boss: Session, member: Session) => {
+    await inviteTo(boss, member.user.email);
+    expect(await members(member, { action: 'accept', owner_uid: boss.user.id })).toEqual({
+      live: true,
+    });
+  };
+  await join(owner!, worker!);
+  await move(owner!, 'shop-moved@example.com', 'correct horse');
+  await join(owner!, thief!);
+  await inviteTo(owner!, 'burglar-2@example.com');
+  const trap = await signUp(backend, 'trap@example.com');
+  await inviteTo(trap, 'shop-moved@example.com');
+  await members(owner!, { action: 'accept', owner_uid: trap.user.id });
+
+  await follow(await mailedLink('shop@example.com'), 'mine again');
+  const back = (await logIn('shop@example.com', 'mine again')).body as Session;
+  expect(back.user.app_metadata).not.toHaveProperty('sup_owner');
+  const { roster } = await members(back, { action: 'roster' });
+  expect(roster.map((person: { email: string }) => person.email)).toEqual(['worker@example.com']);
+});
+
+test('whoever moves their own login can move it back, and loses the old address after two weeks', async () => {
+  const ways = async (email: string) =>
+    (await allMail(backend.database.query)).filter(
+      ({ to, subject }) => to === email && subject.includes('has moved'),
+    ).length;
+  const session = await signUp(backend, 'here@example.com');
+  const own = (to: string) => move(session, to, 'correct horse');
+  await own('there@example.com');
+  const wayBack = await mailedLink('here@example.com');
+  await own('here@example.com');
+  expect(await openPage(wayBack)).toContain('no longer works');
+  expect(await ways('there@example.com')).toBe(0);
+
+  await own('there@example.com');
+  await backend.database.query(
+    `update auth.former_addresses set kept_until = kept_until - interval '14 days'`,
+  );
+  const expired = await mailedLink('here@example.com');
+  expect(await follow(expired, 'too late')).toContain('no longer works');
+  await auth('recover', { email: 'here@example.com' });
+  expect(await ways('here@example.com')).toBe(2);
+  expect(await signUp(backend, 'here@example.com')).toHaveProperty('access_token');
+  expect(await own('elsewhere@example.com')).toContain('Email address confirmed');
+  expect(await ways('there@example.com')).toBe(1);
+});
+
+test('a stranger whose address somebody had mistyped gets nothing', async () => {
+  const session = await signUp(backend, 'mistypd@example.com');
+  backend.settings.confirmSignUps = true;
+  await move(session, 'mistyped@example.com', 'correct horse');
+  const mails = await allMail(backend.database.query);
+  expect(mails.map(({ to }) => to)).not.toContain('mistypd@example.com');
+  expect(
+    (await auth('signup', { email: 'mistypd@example.com', password: 'a stranger’s' })).body
+      .identities,
+  ).toHaveLength(1);
+});

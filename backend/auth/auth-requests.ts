@@ -2,11 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { SHORTEST_PASSWORD } from '#core/passwords';
 import type { Backend } from '../backend';
 import type { Claims } from '../database/database';
+import { isTaken } from '../database/database-error';
 import { readObject, textOf } from '../json-body';
 import { Refusal } from '../refusal';
 import { personOf } from './access-tokens';
 import { callerAddress } from './caller-address';
-import { CONFIRM_FIRST, mailLink } from './one-time-links';
+import { isKept } from './former-addresses';
+import { CONFIRM_FIRST, mailLink, mailWayBack } from './one-time-links';
 import { hashPassword, knowsPassword, TOO_MANY_GUESSES } from './passwords';
 import {
   awaitsConfirmation,
@@ -66,7 +68,11 @@ async function signUp(backend: Backend, body: Record<string, unknown>): Promise<
     `insert into auth.users (email, encrypted_password) values ($1, $2)
      on conflict (email) do nothing returning *`,
     [email, password],
-  );
+  ).catch((failure: unknown) => {
+    // Kept for an account that has left it.
+    if (isTaken(failure)) return [];
+    throw failure;
+  });
   if (added && !backend.settings.confirmSignUps) return openSession(backend, added);
   const person = added ?? (await findByAddress(query, email));
   if (!person || !awaitsConfirmation(backend, person)) {
@@ -104,10 +110,11 @@ async function refresh(backend: Backend, body: Record<string, unknown>): Promise
   return session;
 }
 
-/** Answers the same whether or not the address has an account. */
+/** Answers the same whether or not the address has an account, or had one until lately. */
 async function recover(backend: Backend, body: Record<string, unknown>): Promise<object> {
-  const person = await findByAddress(backend.database.query, plainAddress(body.email));
-  if (person) await mailLink(backend, 'reset', person);
+  const email = plainAddress(body.email);
+  const person = await findByAddress(backend.database.query, email);
+  await (person ? mailLink(backend, 'reset', person) : mailWayBack(backend, email));
   return {};
 }
 
@@ -132,7 +139,7 @@ async function changeUser(
   if (body.email !== undefined) {
     const email = plainAddress(body.email);
     checkAddress(email);
-    if (await findByAddress(query, email)) {
+    if ((await findByAddress(query, email)) || (await isKept(query, email, person))) {
       throw refusal(422, 'That email address already has an account.');
     }
     await mailLink(backend, 'confirm', person, email);

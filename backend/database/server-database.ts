@@ -67,20 +67,38 @@ export async function openServerDatabase(
 }
 
 /** Brings the tables up to date, unless another server has: that would stop everybody's work. */
-function install({ transaction }: Database, { schema, sql }: Tables): Promise<void> {
-  const version = createHash('sha256').update(sql).digest('hex');
+function install({ transaction }: Database, made: Tables): Promise<void> {
   return transaction(async (query) => {
     await query(`select pg_advisory_xact_lock(hashtextextended('tables', 0))`);
-    const [found] = await query<{ version: string | null }>(
-      `select obj_description(to_regnamespace($1), 'pg_namespace') as version`,
-      [schema],
-    );
     // Refused to whoever doesn't own the database, also where there is nothing to bring up to date.
-    await query(`create schema if not exists ${schema}`);
-    if (found!.version === version) return;
-    await query(sql);
-    await query(`comment on schema ${schema} is '${version}'`);
+    await query(`create schema if not exists ${made.schema}`);
+    const { found, due } = await marksOf(query, made);
+    if (found === due) return;
+    await query(made.sql);
+    await query(`comment on schema ${made.schema} is '${(await marksOf(query, made)).due}'`);
   });
+}
+
+/**
+ * The mark that says that the tables are up to date, as it's found and as it's due. It names the very tables and
+ * roles that it's about: a dump brings it to another database, but no roles, and often no rights.
+ */
+async function marksOf(
+  query: Query,
+  { schema, sql }: Tables,
+): Promise<{ found: string | null; due: string }> {
+  const [marks] = await query<{ found: string | null; due: string }>(
+    `select obj_description(to_regnamespace($1), 'pg_namespace') as found, concat_ws(' ',
+       $2::text,
+       (select min(oid) from pg_class where relnamespace = to_regnamespace($1) and relkind = 'r'),
+       (
+         select string_agg(oid::text, ' ' order by rolname) from pg_roles
+         where rolname in ('anon', 'authenticated', 'service_role', current_user)
+       )
+     ) as due`,
+    [schema, createHash('sha256').update(sql).digest('hex')],
+  );
+  return marks!;
 }
 
 function database(pool: Pool, longestAnswerMs?: number): Database {
