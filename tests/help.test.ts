@@ -119,6 +119,28 @@ test('“Take me there” opens what the answer is about', async () => {
   }
 });
 
+test('Escape leads back from Help, also where the pressed button is gone', async () => {
+  const page = await openApp('keys@example.com');
+  const presses = {
+    'a question that was offered': async () => {
+      await press(page, '#m-help', 'Jobs');
+      await page.click('#help-suggestions button >> nth=0');
+      await page.waitForSelector('#help-answer:focus');
+    },
+    'a report that isn’t sent': async () => {
+      await press(page, '#m-help', 'Report a problem');
+      await press(page, '#help-report-panel', 'Cancel');
+    },
+  };
+  for (const [what, goOn] of Object.entries(presses)) {
+    await openSettings(page, 'Help');
+    await goOn();
+    await page.keyboard.press('Escape');
+    await expect.poll(() => page.isVisible('#m-help'), { message: what }).toBe(false);
+    while (await page.locator(SCREEN).count()) await press(page, SCREEN, 'Back');
+  }
+});
+
 test('the assistant answers what the guide isn’t sure of, once, and never too late', async () => {
   const page = await openApp('assistant@example.com');
   const requests = requestsOf(page, 'ai-proxy');

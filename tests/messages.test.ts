@@ -69,7 +69,7 @@ test('an uploaded work order becomes a job on its due day, and waits until that 
   await press(page, '#m-workorder', 'Site Visit — book a visit to quote');
   await page.click('#m-slotpick .chip:text-is("1.5 hr")');
   await page.getByRole('button', { name: '9:00am' }).first().click();
-  await expectMessage(page, 'Visit booked ');
+  await expectMessage(page, '9:00am — save to book it');
   expect(await page.inputValue('#d-visit-duration')).toBe('1.5 hr');
   await page.click('#m-doc [aria-label="Back"]');
 

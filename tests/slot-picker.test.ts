@@ -124,6 +124,7 @@ test('a site visit is booked on its quote', async () => {
   await press(page, '#slot-bar', '30 min');
   await tuesday(page).getByRole('button', { name: '8:30am', exact: true }).click();
   await page.waitForSelector('#d-visit-btn:has-text("30 min site visit · tap to move")');
+  await expectMessage(page, '8:30am — save to book it');
   await press(page, '#m-doc', 'Add to Schedule');
   await expect
     .poll(() => stored<Doc>(app, 'docs', 'cat@example.com'))

@@ -24,7 +24,7 @@ async function ask(text: string, status: string): Promise<void> {
   await tell(app, mic, page, text);
   await expect.poll(() => page.textContent('#voice-status')).toBe(status);
   expect(await page.textContent('#voice-transcript')).toBe(text);
-  expect(await page.isEnabled('#voice-mic-btn')).toBe(true);
+  expect(await page.locator('#voice-mic-btn.busy').count()).toBe(0);
 }
 
 test('a request that nothing can be made of keeps its words, for a job to be drafted', async () => {

@@ -47,7 +47,10 @@ test('what is said becomes text, and the microphone closes by itself', async () 
   await microphone.say(page, 'day-agenda');
   await page.waitForSelector('#voice-transcript:has-text("What’s on today")');
   expect(await openMicrophones()).toBe(0);
-  await expect.poll(() => page.isEnabled('#voice-mic-btn')).toBe(true);
+  await page.waitForSelector('#voice-mic-btn:not(.busy)');
+  // The keyboard is still where the mic was tapped.
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#m-voice', { state: 'hidden' });
 });
 
 test('with a radio on, a take ends by itself, too', async () => {
@@ -144,5 +147,5 @@ test.each([
   await page.evaluate(async () => (await fetch('/')).text());
   expect(await page.textContent('#voice-status')).toBe('Tap the mic and describe the job');
   expect(await page.isVisible('#voice-transcript')).toBe(false);
-  expect(await page.isEnabled('#voice-mic-btn')).toBe(true);
+  expect(await page.locator('#voice-mic-btn.busy').count()).toBe(0);
 });

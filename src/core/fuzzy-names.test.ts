@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { _fuzzKey, _tokSim, nameScore } from './fuzzy-names';
+import { _fuzzKey, _tokSim, isHomophone, nameScore } from './fuzzy-names';
 
 test.each([
   ['harbour', 'harbar'],
@@ -14,6 +14,38 @@ test.each([
   ['4 & 5', ''],
 ])('%s sounds like %s', (word, key) => {
   expect(_fuzzKey(word)).toBe(key);
+});
+
+test.each([
+  ['Steven Stephen', true],
+  ['Geoff Jeff', true],
+  ['Sean Shaun Shawn', true],
+  ['Chris Kris', true],
+  ['Jon John', true],
+  ['Ann Anne', true],
+  ['Claire Clare', true],
+  ['Alan Allan Allen', true],
+  ['Stuart Stewart', true],
+  ['Lee Leigh', true],
+  ['Tracy Tracey', true],
+  ['Teresa Theresa', true],
+  ['Reid Reed Read', true],
+  ['Smith Smyth', true],
+  ['Greene Green', true],
+  ['Michael Michelle Mick Mike', false],
+  ['Daniel Danielle Dan Dean', false],
+  ['Jack Jackie Jake', false],
+  ['Paul Paula', false],
+  ['Jan Jane Jean Jen Joan John', false],
+  ['Kate Kath Katie', false],
+  ['Steve Steph Steven', false],
+  ['Mary Moore', false],
+  ['1 11', false],
+  ['Hall Hale Hill', false],
+])('%s: one sound is %s', (names, isOne) => {
+  const words = names.split(' ');
+  const pairs = words.flatMap((name, at) => words.slice(at + 1).map((other) => [name, other]));
+  expect(pairs.filter(([name, other]) => isHomophone(name!, other!) !== isOne)).toEqual([]);
 });
 
 test.each([

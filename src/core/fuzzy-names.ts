@@ -29,6 +29,41 @@ export function _fuzzKey(text: string): string {
   return SOUNDS.reduce((key, [sound, folded]) => key.replace(sound, folded), text.toLowerCase());
 }
 
+/**
+ * Spellings of one sound; the order matters. Unlike those above they keep what makes another name: Jack is
+ * neither Jake nor Jackie.
+ */
+const SPELLINGS: readonly (readonly [RegExp, string])[] = [
+  [/^sean$/, 'shaun'],
+  [/^g(?=[ei])/, 'j'],
+  [/^jeo/, 'je'],
+  [/^ch(?=r)/, 'k'],
+  [/^th/, 't'],
+  [/ph|v/g, 'f'],
+  [/c(?=[eiy])|z/g, 's'],
+  [/ck?(?!h)/g, 'k'],
+  [/(?<=[^cst])g?h/g, ''],
+  [/a[eiy]/g, 'a'],
+  [/aw/g, 'au'],
+  [/ew/g, 'u'],
+  [/ey$|ie$/, 'i'],
+  [/e[aei]|ie/g, 'ee'],
+  [/y/g, 'i'],
+  // Anne and Greene, but not Michelle
+  [/(?<=[^aeioul]{2}|ee.)e$/, ''],
+  [/([^aeiou\d])\1/g, '$1'],
+  // Only the first vowel is told apart from others: Allen and Alan
+  [/(?<=[aeiou][^aeiou]+)[aeiou](?=[^aeiou])/g, 'a'],
+];
+
+/** Whether only their spelling tells two names apart: whoever writes what was said has to guess. */
+export function isHomophone(name: string, other: string): boolean {
+  const [sound, otherSound] = [name, other].map((text) =>
+    SPELLINGS.reduce((key, [spelling, plain]) => key.replace(spelling, plain), text.toLowerCase()),
+  );
+  return sound === otherSound;
+}
+
 /** The Levenshtein distance of two texts. */
 function _lev(a: string, b: string): number {
   let previous = Array.from({ length: b.length + 1 }, (_, column) => column);

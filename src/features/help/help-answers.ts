@@ -133,6 +133,7 @@ export function dropQuestion(): void {
 export function _helpRenderAnswer(shown: HelpAnswer): void {
   const { source, title, answer, faqIds } = shown;
   const isAssistant = source === 'assistant';
+  const isChosen = document.activeElement?.closest('.help-list');
   _helpSetStatus('');
   element('help-suggestions').hidden = true;
   paint('help-source', isAssistant ? 'Kestravon assistant' : nothing);
@@ -145,8 +146,14 @@ export function _helpRenderAnswer(shown: HelpAnswer): void {
   element('help-stuck').hidden = true;
   help._helpLast = shown;
   element('help-answer').hidden = false;
+  // The question goes with its list, and the focus with it.
+  if (isChosen) focusAnswer();
   element('help-answer').parentElement!.scrollTop = 0;
   _helpMetric('answer_shown');
+}
+
+function focusAnswer(): void {
+  element('help-answer').focus({ preventScroll: true });
 }
 
 function takeThere(): void {
@@ -168,7 +175,7 @@ export function helpCategory(key: string): void {
 function helpFeedback(sorted: boolean): void {
   _helpMetric(sorted ? 'sorted' : 'stuck');
   // The buttons go, and the focus with them.
-  element('help-answer').focus({ preventScroll: true });
+  focusAnswer();
   element('help-follow').hidden = true;
   const isCrew = helpRole() === 'crew';
   element('help-stuck').hidden = sorted || isCrew;

@@ -29,7 +29,7 @@ export async function helpMicTap(): Promise<void> {
     _helpSetStatus('Finishing…');
     voiceFinishExternalCapture();
   } else {
-    showMicrophone({ disabled: true });
+    showMicrophone({ busy: true });
     await voiceCaptureText(onText, onState, onError);
   }
 }
@@ -52,7 +52,7 @@ function onError(message: string): void {
   _helpSetStatus(message || 'Dictation failed — type this one instead.');
 }
 
-export function showMicrophone({ live = false, disabled = false }): void {
-  control('help-mic').disabled = disabled;
+export function showMicrophone({ live = false, busy = false }): void {
+  element('help-mic').classList.toggle('busy', busy);
   element('help-mic').classList.toggle('live', live);
 }

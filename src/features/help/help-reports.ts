@@ -11,7 +11,15 @@ import { staysInDemo } from '#features/demo/demo-outside';
 import { IS_WEB_APP } from '#platform/browser-adapter';
 import { IS_DESKTOP_APP } from '#platform/desktop-adapter';
 import { toast } from '#ui/message-bar';
-import { control, element, focusField, html, paint, type TemplateResult } from '#ui/paint';
+import {
+  control,
+  element,
+  focusField,
+  focusSurface,
+  html,
+  paint,
+  type TemplateResult,
+} from '#ui/paint';
 import { HELP_FAQ_VERSION } from './help-catalogue';
 import { helpRole } from './help-search';
 import { help, newUuid } from './help-session';
@@ -82,7 +90,10 @@ export function helpOpenReport(kind: ReportKind = 'bug'): void {
 }
 
 export function closeReport(): void {
-  element('help-report-panel').hidden = true;
+  const panel = element('help-report-panel');
+  // Escape only reaches what holds the focus, and the pressed button goes.
+  if (panel.contains(document.activeElement)) focusSurface(panel.closest('.fs-screen'));
+  panel.hidden = true;
 }
 
 async function helpSubmitReport(): Promise<void> {

@@ -37,7 +37,7 @@ export function jobFromEmail(order: OrderInHand, destination: Destination): void
       const visit = { visitDate: date, visitTime: time, visitDuration: _slotDurLabel(minutes) };
       newDoc('quote', null, { ...quotePrefill(prefill, destination), ...visit });
       fill(draft.opening, order);
-      toast(`Visit booked ${fmtShort(date)} ${fmtTime(time)}`.trim());
+      toast(`${fmtShort(date)} ${fmtTime(time)} — save to book it`);
     });
     return;
   }

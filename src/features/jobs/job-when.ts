@@ -24,7 +24,6 @@ const JOB: SlotForm = {
   time: 'j-time',
   length: 'j-dur',
   kind: 'job',
-  told: ['', '— save to book it'],
 };
 const WHAT_LENGTH = 60;
 

@@ -70,7 +70,11 @@ test.each<[string, SlotSearch, string[]]>([
     ['26 07:00', '29 07:00'],
   ],
   ['a day off that is named', { fromDate: SATURDAY, toDate: SATURDAY }, ['27 07:00']],
-  ['a day beyond the horizon', { fromDate: '2027-01-01' }, ['02 07:00']],
+  [
+    'a day that is named long before',
+    { fromDate: '2027-04-03', toDate: '2027-04-03' },
+    ['03 07:00'],
+  ],
   ['a length that no day has', { durMins: 600 }, []],
   ['an afternoon after a free morning', { toDate: MONDAY, partOfDay: 'afternoon' }, ['22 12:00']],
   ['an afternoon that is too short', { toDate: MONDAY, partOfDay: 'afternoon', durMins: 360 }, []],

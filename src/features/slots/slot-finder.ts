@@ -123,12 +123,11 @@ export function slotAutoFind(search: SlotSearch): SlotsFound {
   };
 }
 
-/** A day that somebody names is searched also when it's a day off. */
+/** Six weeks at most. A day that somebody names is searched also when it's a day off. */
 function searchedDays(today: string, fromDate = '', toDate = ''): string[] {
-  const horizon = addDays(today, SLOT_HORIZON - 1);
-  const first = [today, fromDate].toSorted()[1]!;
-  const from = first > horizon ? horizon : first;
-  const to = toDate >= from && toDate < horizon ? toDate : horizon;
+  const from = [today, fromDate].toSorted()[1]!;
+  const last = addDays(from, SLOT_HORIZON - 1);
+  const to = toDate >= from && toDate < last ? toDate : last;
   if (from === to) return [from];
   const days: string[] = [];
   for (let day = from; day <= to; day = addDays(day, 1)) {

@@ -3,7 +3,7 @@
  * whoever writes them.
  */
 import { durToMins, fmtTime } from '#core/days';
-import { dotted, spaced } from '#core/text';
+import { dotted } from '#core/text';
 import { logEvent } from '#data/usage-events';
 import { toast } from '#ui/message-bar';
 import { control, element, paint } from '#ui/paint';
@@ -20,8 +20,6 @@ export interface SlotForm {
   length?: string;
   /** The name under which picks are counted. */
   kind: 'job' | 'visit' | 'trip' | 'todo';
-  /** What the message says before and after the slot. */
-  told: readonly [before: string, after: string];
 }
 
 /** Shows or hides the plain inputs of a form's slot, and names the link that does so. */
@@ -58,9 +56,9 @@ export function pickSlot(form: SlotForm, usualMins: number, options: SlotPickerO
       // A length that the picker doesn't offer stays unless another one was picked.
       if (length && lengthOf(form) !== minutes) choose(length, _slotDurLabel(minutes));
       const person = crewId && slotPeople().find(({ id }) => id === crewId)?.name;
-      const [before, after] = form.told;
       const slot = dotted(`${_slotDayName(day)} ${fmtTime(start)}`, person);
-      toast(spaced(before, slot, after));
+      // Whoever goes back from the form drops it.
+      toast(`${slot} — save to ${form.kind === 'todo' ? 'set' : 'book'} it`);
       logEvent('slot_picked', form.kind);
       options.onPick?.(day, start, minutes, crewId);
     },

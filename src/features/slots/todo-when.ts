@@ -10,7 +10,6 @@ const TODO: SlotForm = {
   date: 't-date',
   time: 't-time',
   kind: 'todo',
-  told: ['Reminder set', ''],
 };
 
 export function openTodoSlotPicker(): void {

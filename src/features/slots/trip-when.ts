@@ -12,7 +12,6 @@ const TRIP: SlotForm = {
   time: 'k-time',
   length: 'k-duration',
   kind: 'trip',
-  told: ['Trip booked', ''],
 };
 
 export function openTripSlotPicker(): void {

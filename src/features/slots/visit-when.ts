@@ -15,7 +15,6 @@ const VISIT: SlotForm = {
   time: 'd-visit-time',
   length: 'd-visit-duration',
   kind: 'visit',
-  told: ['Visit booked', ''],
 };
 
 export function openVisitSlotPicker(): void {

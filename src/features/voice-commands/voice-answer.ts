@@ -17,17 +17,25 @@ export const SAVING = { ...YES_NO, save: 'yes', fine: 'yes' } as const;
 /** After a yes something goes out. */
 export const SENDING = { ...YES_NO, send: 'yes' } as const;
 
-export const SAVE_OR_DISCARD = {
-  yes: 'save',
-  save: 'save',
-  fine: 'save',
-  no: 'discard',
-  drop: 'discard',
-} as const;
+/** Where saving would mark a job done, “not yet” is a no. */
+export function saveOrDiscard(endsJob: boolean): Takes<'save' | 'discard'> {
+  return {
+    yes: 'save',
+    save: 'save',
+    fine: 'save',
+    no: 'discard',
+    drop: 'discard',
+    ...(endsJob && { later: 'discard' }),
+  };
+}
 
-/** Only the two words send what is new; whoever doesn't want that still has it as a draft. */
-export function sendOr<Keep, Drop>(keep: Keep, drop: Drop): Takes<Keep | Drop> {
-  return { save: keep, no: keep, later: keep, drop };
+/**
+ * Only the two words send what is new. Whoever doesn't want that still has it as a draft, unless
+ * the draft would mark a job done that may still be ahead.
+ */
+export function sendOr<Keep, Drop>(keep: Keep, drop: Drop, endsJob = false): Takes<Keep | Drop> {
+  const no = endsJob ? drop : keep;
+  return { save: keep, no, later: no, drop };
 }
 
 interface Listening<Verdict> {

@@ -147,7 +147,7 @@ test('two words that come too late don’t count, and new ones are asked for', a
   await confirm('send', null);
   expect(words[1]).not.toBe(words[0]);
   expect(commits).toHaveLength(1);
-  expect(spoken.slice(1)).toEqual([`Say: ${words[1]}.`, 'Sent.']);
+  expect(spoken.slice(1)).toEqual([`Say ${words[1]} to send it as it is.`, 'Sent.']);
 });
 
 test('a tap while it listens decides once, whatever is still heard', async () => {

@@ -10,7 +10,7 @@ import { _voiceEndRound, _voiceRound } from '#features/voice/voice-rounds';
 import { voice } from '#features/voice/voice-session';
 import { _voiceSpeak } from '#features/voice/voice-speech';
 import { _voiceMintToken } from '#features/voice/voice-token';
-import { listenFor, SAVE_OR_DISCARD, sendOr } from './voice-answer';
+import { listenFor, saveOrDiscard, sendOr } from './voice-answer';
 import {
   _voiceCanSendUndecided,
   _voiceIsSendAction,
@@ -41,7 +41,7 @@ type Answer = 'send' | 'save' | 'draft' | 'discard' | 'another';
 interface Question {
   /** After the read-back. */
   readonly full: string;
-  /** By itself, when it's asked again. */
+  /** When it's asked again: whoever has said “no, make it 300” must not think that this was done. */
   readonly short: string;
   readonly status: string;
   readonly window: number;
@@ -214,6 +214,11 @@ function stillWaits(record: Job | Doc): string {
   return `The ${isDoc(record) ? record.type : 'job'}${customer && ` for ${customer}`} still waits.`;
 }
 
+/** A yes marks a job done, too. */
+function endsJob(): boolean {
+  return voice._voicePendingKind === 'jobdone' || !!voice._voicePendingMeta?.markDone;
+}
+
 function questionOf(): Question {
   if (_voiceIsSendAction()) return tokenQuestion();
   return _voiceCanSendUndecided() ? sendOrDraftQuestion() : saveQuestion();
@@ -224,11 +229,11 @@ function tokenQuestion(): Question {
   const verb = isNew ? 'save and send' : 'send it';
   return {
     full: `To ${verb}, say: ${tokenWords()}.`,
-    short: `Say: ${tokenWords()}.`,
+    short: `Say ${tokenWords()} to send it as it is.`,
     status: 'Listening for the two words…',
     window: 12_000,
     takes: isNew
-      ? sendOr('draft', 'discard')
+      ? sendOr('draft', 'discard', endsJob())
       : { no: 'discard', later: 'discard', drop: 'discard' },
     results: { send: 'match', late: 'expired' },
     hint: 'not quite. Listening again…',
@@ -241,10 +246,10 @@ function tokenQuestion(): Question {
 function sendOrDraftQuestion(): Question {
   return {
     full: `Say save to keep it as a draft, or say ${tokenWords()} to send it.`,
-    short: `Say save for a draft, or ${tokenWords()} to send it.`,
+    short: `Say save for a draft, or ${tokenWords()} to send it as it is.`,
     status: 'Say the token to send, or “save” for a draft…',
     window: 12_000,
-    takes: sendOr('draft', 'discard'),
+    takes: sendOr('draft', 'discard', endsJob()),
     results: {
       send: 'hybrid-send',
       draft: 'hybrid-draft',
@@ -267,7 +272,7 @@ function saveQuestion(): Question {
     short: `Say yes to ${verb} as it is, or no.`,
     status: 'Say “yes” to save, or “no”…',
     window: 8000,
-    takes: { ...SAVE_OR_DISCARD, ...(hasOther && { another: 'another' }) },
+    takes: { ...saveOrDiscard(endsJob()), ...(hasOther && { another: 'another' }) },
     results: {
       save: 'save-yes',
       discard: 'save-no',

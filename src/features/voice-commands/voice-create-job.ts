@@ -1,4 +1,3 @@
-import { addDays, localTimeStr, todayStr } from '#core/days';
 import { freshId } from '#core/records';
 import type { Job, SeriesFrequency } from '#core/types';
 import { SERIES_FREQUENCIES } from '#features/jobs/job-series';
@@ -10,7 +9,7 @@ import { _voiceDurationLabel } from './voice-job-lengths';
 import { _voiceLines } from './voice-lines';
 import { _voiceMatchClient } from './voice-names';
 import { _voiceSlotPlace } from './voice-slots';
-import { dayOf, timeOf } from './voice-times';
+import { dayOf, nextDayWith, timeOf } from './voice-times';
 
 const USUAL_START = '08:00';
 const USUAL_LENGTH = '1 hr';
@@ -84,12 +83,6 @@ export async function _voiceCreateJob(
   voice._voicePendingChecks = checks;
   _vlogSet('checks', [...checks]);
   _voiceConfirmStart();
-}
-
-/** Today, while that time of day is still to come: "at six", said at night, is tomorrow. */
-function nextDayWith(time: string | undefined): string {
-  const isOver = time !== undefined && time < localTimeStr(new Date());
-  return isOver ? addDays(todayStr(), 1) : todayStr();
 }
 
 /** What the AI wasn't sure to have understood. */

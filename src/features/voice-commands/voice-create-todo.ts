@@ -1,4 +1,4 @@
-import { fmtTime } from '#core/days';
+import { fmtTime, todayStr } from '#core/days';
 import { freshId } from '#core/records';
 import { put } from '#data/records';
 import { todoDateLabel } from '#features/todos/todo-order';
@@ -6,7 +6,7 @@ import type { VoiceFields } from '#features/voice/voice-intent';
 import { _voiceShowTranscript } from '#features/voice/voice-panel';
 import { html } from '#ui/paint';
 import { endTake, giveUp, outcomeCard } from './voice-outcome';
-import { _voiceSpokenWhen, dayOf, timeOf } from './voice-times';
+import { _voiceSpokenWhen, dayOf, nextDayWith, timeOf } from './voice-times';
 
 export function _voiceCreateTodo(fields: VoiceFields, transcript: string): void {
   const { text } = fields;
@@ -17,8 +17,10 @@ export function _voiceCreateTodo(fields: VoiceFields, transcript: string): void 
       'I heard a reminder but not what it’s for — tap the mic and say it again, e.g. “set a reminder for tomorrow 7am to pick up concrete”.',
     );
   }
-  const date = dayOf(fields.date) ?? '';
   const time = timeOf(fields.time) ?? '';
+  const day = dayOf(fields.date) ?? '';
+  // A reminder for a time that is over never comes.
+  const date = time && (!day || day === todayStr()) ? nextDayWith(time) : day;
   put('todos', { id: freshId('td_'), text, date, time, jobId: '', done: false, ts: Date.now() });
 
   const isReminder = date !== '' && time !== '';

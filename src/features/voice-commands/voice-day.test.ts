@@ -102,7 +102,11 @@ test.each<[string, Partial<Record<'jobs' | 'docs' | 'kms' | 'odo', object[]>>, s
     },
     '1 invoiced but not sent',
   ],
-  ['finished work for nothing', { jobs: [{ ...JOB, status: 'done', address: '' }] }, ''],
+  [
+    'work that nobody has priced',
+    { jobs: [{ ...JOB, status: 'done', address: '' }] },
+    '1 done but not invoiced',
+  ],
   ['a site visit', { docs: [{ ...VISIT, siteAddress: '' }] }, '1 site visit still to price'],
   [
     'planned trips',

@@ -6,7 +6,7 @@ import { customerOf } from '#data/names';
 import { recipientOf } from '#features/documents/doc-recipient';
 import type { VoiceFields } from '#features/voice/voice-intent';
 import { isMailAddress } from '#services/mail';
-import { isSaid, isWholeName, thoseCalled } from './voice-names';
+import { isSaid, isWholeName, spelledAs, thoseCalled } from './voice-names';
 import {
   _voiceContactStopsOfDay,
   _voiceOrdinalJob,
@@ -56,10 +56,18 @@ export function _voiceEmailRecipients(fields: VoiceFields, transcript: string): 
   return { err: spoken ? `I could not find a client called ${spoken}.` : 'Who should I email?' };
 }
 
-/** Without anybody of that name those whose names are like it: they're never written to unasked. */
+/**
+ * Everybody who may have been named, whichever spelling the speech service has chosen. Without anybody
+ * of that name those whose names are like it: they're never written to unasked.
+ */
 function clientsCalled(spoken: string): readonly Customer[] {
-  const called = thoseCalled(spoken, lists.custs, ({ name }) => name);
-  if (called.length || !spoken) return called;
+  const names = new Map(lists.custs.map((client) => [client, spelledAs(spoken, client.name)]));
+  const called = thoseCalled(spoken, lists.custs, (client) => names.get(client));
+  if (called.length || !spoken) {
+    const isOther = ({ name }: Customer) => Number(!isSaid(spoken, name));
+    // Not all of them may find a place to be picked.
+    return called.toSorted((one, other) => isOther(one) - isOther(other));
+  }
   const alike = lists.custs
     .map((client) => ({ client, score: nameScore(spoken, client.name ?? '') }))
     .filter(({ score }) => score >= _VOICE_NAME_MIN);

@@ -109,6 +109,31 @@ test('of several clients the tapped one gets it', async () => {
 });
 
 test.each([
+  // Nobody can hear which of them is meant.
+  ['Steven', 'Which client? Steven Kowalski steven@example.com Stephen Ross ross@example.com'],
+  ['Stephen', 'Which client? Stephen Ross ross@example.com Steven Kowalski steven@example.com'],
+  ['Jeff', 'Which client? Jeff Lee jeff@example.com Geoff Park geoff@example.com'],
+  ['Steven Kowalski', ''],
+  ['Rob Hall', ''],
+  ['Michael', ''],
+])('“%s” among clients whose names sound alike', async (customerName, card) => {
+  const others = ['Geoff Park', 'Jeff Lee', 'Michelle Hall', 'Michael Wu', 'Pete Robb'];
+  const client = (name: string, address = name.split(' ')[0]!.toLowerCase()) => ({
+    id: name,
+    name,
+    email: `${address}@example.com`,
+  });
+  hold('custs', [
+    ...CLIENTS,
+    client('Stephen Ross', 'ross'),
+    ...others.map((name) => client(name)),
+  ]);
+  await say({ customerName });
+  expect(mailed()).toHaveLength(card ? 0 : 1);
+  if (card) expect(shown()).toBe(card);
+});
+
+test.each([
   ['no, don’t send it', 'Left it. Nothing sent.', false],
   [
     '',

@@ -175,6 +175,10 @@ test.each([
     'Reminder set for tomorrow at 7 a.m.',
     'You’ll get a reminder then.',
   ],
+  // A time that is over reminds nobody, whether the day was said or not.
+  [{ date: DAY, time: '07:00' }, 'Reminder set for tomorrow at 7 a.m.', '7:00am'],
+  [{ time: '09:00' }, 'Reminder set for tomorrow at 9 a.m.', '9:00am'],
+  [{ time: '17:00' }, 'Reminder set for today at 5 p.m.', 'Today at 5:00pm'],
   [{ date: '2026-12-24', time: '7:00' }, 'To-do added.', '(no time — no reminder)'],
   [{ date: 'soon' }, 'To-do added.', 'No date set'],
 ])('a to-do for %j', (when, words, card) => {

@@ -16,7 +16,7 @@ import { _voiceSpeak } from '#features/voice/voice-speech';
 import { _voiceMintToken } from '#features/voice/voice-token';
 import { toast } from '#ui/message-bar';
 import { show } from '#ui/tabs';
-import { hearAnswer, SAVE_OR_DISCARD, sendOr } from './voice-answer';
+import { hearAnswer, saveOrDiscard, sendOr } from './voice-answer';
 import {
   _voiceRenderBatchConfirm,
   offersSend,
@@ -97,11 +97,12 @@ export async function _voiceBatchListen(isOn: () => boolean): Promise<void> {
     _voiceSetStatus(isSend ? 'Tap Send or Save on the card' : 'Tap Save on the card');
     return;
   }
+  const endsJob = batch.drafts.some(({ markDone }) => markDone);
   const answer = await hearAnswer<'send' | 'save' | 'discard'>(
     {
       name: 'batch',
       window: ANSWER_MS,
-      takes: isSend ? sendOr('save', 'discard') : SAVE_OR_DISCARD,
+      takes: isSend ? sendOr('save', 'discard', endsJob) : saveOrDiscard(endsJob),
       token: 'send',
       again: wayOn(batch),
     },

@@ -100,8 +100,8 @@ async function offerToSend(
   if (isOn()) await _voiceMarkDoneInvListen(isOn);
 }
 
-function wayOn(): string {
-  return `Say ${tokenWords()} to send it, or save it as a draft.`;
+function wayOn(how = ''): string {
+  return `Say ${tokenWords()} to send it${how}, or save it as a draft.`;
 }
 
 function showOffer(job: Job, lines: readonly CardRow[], send: readonly CardButton[] = []): void {
@@ -127,7 +127,7 @@ export async function _voiceMarkDoneInvListen(isOn: () => boolean): Promise<void
       window: ANSWER_MS,
       takes: sendOr('draft', 'none'),
       token: 'send',
-      again: wayOn(),
+      again: wayOn(' as it is'),
     },
     isOn,
   );

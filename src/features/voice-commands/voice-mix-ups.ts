@@ -73,10 +73,12 @@ const MIX_UPS: readonly MixUp[] = [
   },
 ];
 
-const PAID = /\b(?:paid|payed|payment|settled|cleared)\b/i;
+/** Not "he still hasn't been paid" */
+const PAID =
+  /(?<!\b(?:not|never|(?:has|have|had|is|was)n['’]?t)\s+(?:(?:been|yet|even|actually|bloody)\s+)*)\b(?:paid|payed|payment|settled|cleared)\b/i;
 const MARK = /\b(?:mark|record|log|set|as\s+paid)\b/i;
-/** "Send Mark his invoice, he hasn't paid" */
-const SEND = /\b(?:(?:re-?)?send|forward|flick|e-?mail)\b/i;
+/** "Send Mark his invoice, he wants it paid by Friday" */
+const SEND = /\b(?:(?:re-?)?send|forward|flick|shoot|e-?mail)\b/i;
 const EMAIL = /\be-?mails?\b/i;
 /** "Email it to her again" is about a document, too. */
 const DOCUMENT =

@@ -1,4 +1,4 @@
-import { _tokSim } from '#core/fuzzy-names';
+import { _tokSim, isHomophone } from '#core/fuzzy-names';
 import type { Customer, SavedItem } from '#core/types';
 import { lists } from '#data/lists';
 import { _voiceWordsOf } from '#features/voice/voice-answers';
@@ -131,9 +131,17 @@ export function _voiceNameWordHit(nameWords: readonly string[], spoken: string):
   });
 }
 
+/** A stored name, spelled as the spoken one is: nobody can hear whether a Steven is a Stephen. */
+export function spelledAs(spoken: string, stored: string | undefined): string {
+  const said = _voiceWordsOf(nameText(spoken));
+  return _voiceWordsOf(nameText(stored ?? ''))
+    .map((word) => said.find((heard) => isHomophone(word, heard)) ?? word)
+    .join(' ');
+}
+
 /** One sound makes another name: Gary isn't Mary, and Tim isn't Tom. */
 function soundsLike(word: string, other: string): boolean {
-  if (word === other) return true;
+  if (isHomophone(word, other)) return true;
   const startsAlike = word[0] === other[0];
   const isLong = Math.min(word.length, other.length) >= 5;
   if (startsAlike && isLong && _voiceEditDist(word, other) === 1) return true;

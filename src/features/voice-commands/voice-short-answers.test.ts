@@ -101,6 +101,10 @@ const QUESTIONS = {
     hold('jobs', [job(MARY.id, 'done')]);
     void _voiceInvoiceJob({ customerName: 'Mary' }, 'invoice Mary');
   },
+  'invoice of work ahead'() {
+    hold('jobs', [job(MARY.id, 'confirmed')]);
+    void _voiceInvoiceJob({ customerName: 'Mary' }, 'invoice Mary');
+  },
   'day without addresses'() {
     hold('jobs', [job(TOM.id, 'done')]);
     void _voiceInvoiceDay({}, 'invoice the lot');
@@ -112,6 +116,11 @@ const QUESTIONS = {
   'day with open work'() {
     hold('jobs', [job(TOM.id, 'confirmed')]);
     void _voiceInvoiceDay({}, 'invoice the lot');
+  },
+  async 'day of work ahead'() {
+    QUESTIONS['day with open work']();
+    await untilItListens();
+    await say('yes');
   },
   async 'invoice of a job just done'() {
     QUESTIONS['job that is done']();
@@ -203,7 +212,7 @@ const FLOWS: { [question in keyof typeof QUESTIONS]: Flow } = {
     yes: null,
     no: 'INV-007 sent',
     left: 'Left it. Nothing changed.',
-    again: 'Say: TOKEN.',
+    again: 'Say TOKEN to send it as it is.',
     waiting: 'The invoice for Mary Walsh still waits.',
   },
   'job with other slots': {
@@ -217,7 +226,7 @@ const FLOWS: { [question in keyof typeof QUESTIONS]: Flow } = {
     yes: null,
     no: 'QT-001 draft',
     left: 'Saved as a draft.',
-    again: 'Say save for a draft, or TOKEN to send it.',
+    again: 'Say save for a draft, or TOKEN to send it as it is.',
     waiting: 'The quote for Mary Walsh still waits.',
   },
   'quote without an address': {
@@ -231,14 +240,22 @@ const FLOWS: { [question in keyof typeof QUESTIONS]: Flow } = {
     yes: null,
     no: 'QT-001 draft',
     left: 'Saved as a draft.',
-    again: 'Say: TOKEN.',
+    again: 'Say TOKEN to send it as it is.',
     waiting: 'The quote for Mary Walsh still waits.',
   },
   'invoice of a job': {
     yes: null,
     no: 'INV-001 draft, job invoiced',
     left: 'Saved as a draft.',
-    again: 'Say save for a draft, or TOKEN to send it.',
+    again: 'Say save for a draft, or TOKEN to send it as it is.',
+    waiting: 'The invoice for Mary Walsh still waits.',
+  },
+  // Even a draft would mark it done.
+  'invoice of work ahead': {
+    yes: null,
+    no: 'job confirmed',
+    left: 'Discarded.',
+    again: 'Say save for a draft, or TOKEN to send it as it is.',
     waiting: 'The invoice for Mary Walsh still waits.',
   },
   'day without addresses': {
@@ -262,11 +279,18 @@ const FLOWS: { [question in keyof typeof QUESTIONS]: Flow } = {
     again: 'Say yes to mark done what is open, or no.',
     waiting: 'left those open, nothing invoiced',
   },
+  'day of work ahead': {
+    yes: 'INV-001 draft, job invoiced',
+    no: 'job confirmed',
+    left: 'Cancelled. Nothing invoiced.',
+    again: 'Nothing sent yet — say yes to save it as draft.',
+    waiting: '1 invoice still to be saved.',
+  },
   'invoice of a job just done': {
     yes: null,
     no: 'INV-001 draft, job invoiced',
     left: 'Saved as a draft.',
-    again: 'Say TOKEN to send it, or save it as a draft.',
+    again: 'Say TOKEN to send it as it is, or save it as a draft.',
     waiting: 'The invoice still waits.',
   },
 };
@@ -342,6 +366,13 @@ test.each<[keyof typeof QUESTIONS, string[], string]>([
   ['day without addresses', ['leave it'], 'job done, waits'],
   ['day to be sent', ['don’t', 'save it'], 'job done'],
   ['invoice of a job just done', ['no', 'invoice'], 'job done'],
+  ['invoice of a job', ['not yet'], 'INV-001 draft, job invoiced'],
+  ['invoice of work ahead', ['not yet'], 'job confirmed'],
+  ['invoice of work ahead', ['no,', 'make it 300'], 'job confirmed, waits'],
+  ['invoice of work ahead', ['not yet,', 'tomorrow'], 'job confirmed, waits'],
+  ['invoice of work ahead', ['no,', 'save it'], 'INV-001 draft, job invoiced'],
+  ['day of work ahead', ['not yet'], 'job confirmed'],
+  ['job that is done', ['not yet'], 'job confirmed'],
 ])('%s, answered with %j: %s', async (question, texts, expected) => {
   await QUESTIONS[question]();
   await untilItListens();

@@ -84,6 +84,23 @@ test.each<{
     phrase: 'Tomorrow’s full for that long, so I looked further out.',
   },
   {
+    what: 'a day that is months away',
+    job: { date: '2027-04-01' },
+    said: 'day',
+    at: '2027-04-01 07:00',
+    notes: [],
+    phrase: '',
+  },
+  {
+    what: 'the next one, where that is full: never one before it',
+    jobs: [{ ...FULL[0]!, date: '2027-04-01' }],
+    job: { date: '2027-04-01' },
+    said: 'day',
+    at: '2027-04-02 07:00',
+    notes: [],
+    phrase: 'Thu 1 Apr’s full for that long, so I looked further out.',
+  },
+  {
     what: 'no day and no time: the first opening, also for a series',
     jobs: FULL,
     job: { seriesId: 's', seriesStart: TODAY },

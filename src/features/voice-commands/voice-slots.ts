@@ -67,7 +67,7 @@ export async function _voiceSlotPlace(
   await _voiceSlotResolveAddr(job.address);
   if (!isOn()) return job;
   const window = _voiceSlotWindow(fields, spoken.dateSpoken ? job.date : undefined);
-  const found = search({ durMins, address: job.address }, window, {});
+  const found = search({ durMins, address: job.address }, window);
   const taken = clash && { name: clash.name, time: job.time };
   voice._voiceSlotCtx = offerOf('job', found, taken, spoken.dateSpoken ? job.date : '');
   const [best] = found.list;
@@ -103,7 +103,7 @@ export async function _voiceSlotPlaceVisit(
   await _voiceSlotResolveAddr(address);
   if (!isOn()) return doc;
   const window = visitDate ? { from: visitDate, to: visitDate } : {};
-  const found = search({ durMins, address }, window, { from: visitDate });
+  const found = search({ durMins, address }, window);
   const taken = clash && { name: clash.name, time: visitTime };
   voice._voiceSlotCtx = offerOf('visit', found, taken, visitDate);
   const [best] = found.list;
@@ -150,15 +150,15 @@ function lengthOf(record: Job | Doc): number {
     : durToMins(record.duration) || SLOT_DEFAULT_MINS;
 }
 
-/** A single day without room widens the search. */
-function search(what: SlotSearch, window: SearchWindow, wider: SearchWindow): Found {
+/** A single day without room widens the search to those after it. */
+function search(what: SlotSearch, window: SearchWindow): Found {
   const find = ({ from, to }: SearchWindow) => {
     const days = { fromDate: from, toDate: to, partOfDay: window.part };
     return guarded('slot search', () => slotAutoFind({ ...what, ...days }))?.proposals ?? [];
   };
   const list = find(window);
   if (list.length || !window.from || window.from !== window.to) return { list, widened: false };
-  return { list: find(wider), widened: true };
+  return { list: find({ from: window.from }), widened: true };
 }
 
 /** Also when nothing was found: the record then stands where it was wanted, taken or not. */

@@ -1,4 +1,4 @@
-import { addDays, isDay, midnight, todayStr, weekdayOf } from '#core/days';
+import { addDays, isDay, localTimeStr, midnight, todayStr, weekdayOf } from '#core/days';
 import { toCents, toNumber } from '#core/numbers';
 import { spaced } from '#core/text';
 
@@ -74,6 +74,12 @@ export function nextWeekday(name: string | null | undefined): string | null {
   if (weekday < 0) return null;
   const ahead = (weekday - weekdayOf(todayStr()) + 7) % 7;
   return addDays(todayStr(), ahead || 7);
+}
+
+/** Today, while that time of day is still to come: "at six", said at night, is tomorrow. */
+export function nextDayWith(time: string | undefined): string {
+  const isOver = time !== undefined && time <= localTimeStr(new Date());
+  return isOver ? addDays(todayStr(), 1) : todayStr();
 }
 
 /** '6:30pm' and '6 am' as 'HH:MM'; null for what isn't a time. */

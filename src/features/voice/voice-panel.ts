@@ -26,7 +26,7 @@ export function _voiceMicVisual(on: boolean): void {
 }
 
 export function enableMic(on = true): void {
-  element<HTMLButtonElement>('voice-mic-btn').disabled = !on;
+  element('voice-mic-btn').classList.toggle('busy', !on);
 }
 
 /** Shows a dialogue's card below the transcript, in place of the one before. */

@@ -8,6 +8,7 @@ import {
   voiceFinishExternalCapture,
 } from './voice-dictation';
 import { _voiceListenMatch } from './voice-listening';
+import { enableMic } from './voice-panel';
 import { _voiceEndRound, _voiceRound } from './voice-rounds';
 import { openVoice, voiceMicTap } from './voice-screen';
 import { sameTake, voice, voiceHooks } from './voice-session';
@@ -22,17 +23,18 @@ interface Waiting {
   settle(isFine: boolean): void;
 }
 
-const elements = vi.hoisted(() => new Map<string, { disabled: boolean }>());
+/** The classes of each element. */
+const elements = vi.hoisted(() => new Map<string, Set<string>>());
 const requests = vi.hoisted(() => [] as { send(body: object | null): void }[]);
 
 vi.mock('#ui/paint', async (original) => ({
   ...(await original<object>()),
   paint: vi.fn(),
   element: (id: string) => {
-    if (!elements.has(id)) {
-      elements.set(id, Object.assign({ disabled: false }, { classList: { toggle: vi.fn() } }));
-    }
-    return elements.get(id);
+    const classes = elements.get(id) ?? new Set();
+    elements.set(id, classes);
+    const toggle = (name: string, on: boolean) => classes[on ? 'add' : 'delete'](name);
+    return { classList: { toggle } };
   },
 }));
 vi.mock('#features/coach/coach-triggers', () => ({ coachVoice: vi.fn() }));
@@ -138,7 +140,7 @@ beforeEach(() => {
     await later(() => undefined).catch(() => {});
     if (!isOn()) return;
     voice._voiceState = 'confirming';
-    elements.get('voice-mic-btn')!.disabled = false;
+    enableMic();
     await _voiceRound(async (isOn) => {
       await _voiceSpeak('Shall I save it?');
       if (!isOn()) return;
@@ -221,7 +223,7 @@ test('never two microphones, never one left on, and the mic button always comes 
     } while (waiting.length || requests.length);
     expect(openMicrophones(), `seed ${seed}`).toBe(0);
     expect(voice._voiceState).toBe('idle');
-    expect(elements.get('voice-mic-btn')!.disabled).toBe(false);
+    expect(elements.get('voice-mic-btn')).not.toContain('busy');
     void voiceMicTap();
     await vi.advanceTimersByTimeAsync(1000);
     expect(waiting, `the mic opens again after seed ${seed}`).toHaveLength(1);
