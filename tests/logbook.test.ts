@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { addDays, todayStr } from '#core/days';
+import { addDays, fmtDate, todayStr } from '#core/days';
 import type { Doc, Job, Trip } from '#core/types';
 import {
   asPhoneApp,
@@ -189,6 +189,29 @@ test('a mistyped odometer reading is put right, whatever arrives meanwhile', asy
   await expect
     .poll(() => stored(app, 'odometer', email))
     .toMatchObject([{ start: 30_027, end: 30_033 }, { start: 30_033 }]);
+});
+
+test('after a weekend the phone asks for its private km, and they reach the logbook', async () => {
+  const email = 'hal@example.com';
+  const { context, page } = await app.openDevice();
+  await signUp(page, email);
+  const friday = addDays(today, -3);
+  const drive: Trip = { id: 'k_1', date: friday, from: 'Home', to: 'Depot', km: 46, totalKm: 46 };
+  await storeRecords(app, email, 'km', [drive]);
+  const lastReading = { id: `v1:${friday}`, vid: 'v1', date: friday, start: 45_000 };
+  await storeRecords(app, email, 'odometer', [lastReading]);
+  await asPhoneApp({ context, page });
+  await page.fill('#odo-reading', '45226');
+  await press(page, '#odo-prompt', 'Save Odometer Reading');
+  await page.waitForSelector(`#m-odogap:has-text("180km since ${fmtDate(friday)}")`);
+  await press(page, '#m-odogap', 'Yes — Log as Personal Trip');
+  await expectMessage(page, '180km logged as personal trip ✓');
+  await expect
+    .poll(() => logged(email))
+    .toMatchObject([
+      { totalKm: 46, odoStart: 45_000, odoEnd: 45_046 },
+      { totalKm: 180, odoEnd: 45_226, tripType: 'personal' },
+    ]);
 });
 
 test('two devices that log the same drive make one trip', async () => {

@@ -107,7 +107,10 @@ export interface BilledPiece {
   readonly id: string;
   /** What it was worth then, before GST. Without it the piece is billed whole, whatever it comes to later. */
   readonly amount?: number | undefined;
-  /** The job was ongoing then, which is billed bit by bit: the lines alone count, whatever becomes of it. */
+  /**
+   * The invoice bills what its lines come to, and what it leaves is still to bill. Older invoices note that for
+   * ongoing work alone, which gave the field its name; without it they bill the piece whole.
+   */
   readonly ongoing?: boolean | undefined;
   /** It's only what this piece has become dearer by since it was billed. */
   readonly of?: string;
@@ -134,7 +137,7 @@ export type DocStatus = 'draft' | 'sent' | 'approved' | 'paid' | 'cancelled' | '
 
 export interface Doc extends StoredRecord {
   readonly number: string;
-  /** Its PDF was opened to be shared, or its e-mail may have arrived: somebody may know it by that number. */
+  /** The backend has given it out, or its PDF was opened to be shared: somebody may know it by that number. */
   readonly numberGiven?: boolean;
   readonly type: DocType;
   readonly status?: DocStatus;
@@ -474,8 +477,11 @@ export interface OdometerReading extends StoredRecord {
   readonly date?: string;
   /** When the day's driving began. */
   readonly start?: number;
+  /** When it was next read, be it days later. */
   readonly end?: number;
-  /** Nobody read the start: it was worked out from the end and the day's trips. */
+  /** A trip had no distance by then, so nobody could be asked for private km yet: the next reading does. */
+  readonly isUnsettled?: boolean;
+  /** Nobody read the start: an older version worked it out from the end and the day's trips. */
   readonly startFound?: boolean;
 }
 

@@ -131,7 +131,7 @@ export const ABOUT_MONEY = [
       ],
       roles: FULL_ACCESS_AND_CREW,
       answer:
-        'On the trip’s form set “Trip type” to “Personal”. It stays in the logbook and out of your work kilometres. A crew phone logs work trips only.',
+        'On the trip’s form set “Trip type” to “Personal”. It stays in the logbook and out of your work kilometres. What your odometer shows beyond your trips since the last reading, a weekend’s drives too, the phone offers to log as personal. A crew phone logs work trips only.',
     },
     {
       id: 'KM-005',

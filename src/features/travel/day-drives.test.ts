@@ -622,6 +622,7 @@ test('work that is done a day early is driven to that day, and not on its own', 
 
   vi.setSystemTime(new Date(`${tomorrow}T16:00`));
   expect(isJobKmTicked(find('jobs', 'b')!, tomorrow)).toBe(true);
+  expect(kmDayOf(setJobStatus(find('jobs', 'a')!, 'done'))).toBe(today);
   await press(job('c', '15:00', 10, { date: tomorrow }));
   expect(kmOf(tomorrow)).toBe(10);
 

@@ -3,25 +3,34 @@
  * the rest of a day, and a day with both readings gives the one distance that nobody knows. What is
  * worked out here is marked and follows when the day changes; what somebody typed stays.
  */
-import type { OdometerReading, Trip } from '#core/types';
+import type { Trip } from '#core/types';
 import { lists } from '#data/lists';
-import { amend, find } from '#data/records';
+import { amend } from '#data/records';
 import { toast } from '#ui/message-bar';
 import { drivenTrips } from './day-drives';
-import { _odoId, type DayReading } from './odometer-readings';
+import { _odoId, type DayReading, getOdoReadings, odometerAround } from './odometer-readings';
 import { countedKm, isUnexplained, lacksKm, wayOf } from './trips';
 import { _activeVehicleId, _kmVehId, DEFAULT_VEHICLE_ID } from './vehicles';
 
 /** Nobody drives that far in a day: a reading is mistyped. */
 export const FARTHEST_KM = 1000;
+/** Fewer km than this get lost in the rounding of a day's trips. */
+export const WORTH_ASKING_KM = 5;
 
-/** Works out what the day's reading and distances tell, and stores what is new. */
+/** Works out what readings and distances tell of a day, and of those that follow from it; stores what is new. */
 export function reconcileDayOdo(date: string, vehicleId = _activeVehicleId()): void {
+  const known = { [date]: {}, ...odometerAround(date, vehicleId) };
+  for (const [day, reading] of Object.entries(known)) reconcileTrips(day, vehicleId, reading);
+}
+
+function reconcileTrips(date: string, vehicleId: string, reading: DayReading): void {
   const trips = drivenTrips(date, vehicleId);
   if (!trips.length) return;
-  const reading: DayReading = find('odo', _odoId(vehicleId, date)) ?? {};
   const measured = _odoFillGap(trips, reading);
-  const chained = chainOdometer(measured ?? trips, reading);
+  const left = unexplainedKm(measured ?? trips, reading);
+  // What is left of several days isn't driven on the last trip of one.
+  const isWhole = !reading.isLong || (left >= 0 && left < WORTH_ASKING_KM);
+  const chained = chainOdometer(measured ?? trips, isWhole ? reading : { start: reading.start });
   for (const [at, trip] of trips.entries()) {
     const changes = differences(trip, chained[at]!);
     if (Object.keys(changes).length) amend('kms', trip.id, changes);
@@ -35,14 +44,18 @@ export function reconcileDayOdo(date: string, vehicleId = _activeVehicleId()): v
  * they tell nothing new. One that came from a mistyped reading is worked out again, and what was taken
  * for private shrinks with each drive that somebody remembers.
  */
-function _odoFillGap(trips: readonly Trip[], { start, end }: DayReading): Trip[] | null {
+function _odoFillGap(trips: readonly Trip[], reading: DayReading): Trip[] | null {
   const unmeasured = trips.filter((trip) => lacksKm(trip) || trip.kmMethod === 'odometer');
   const [trip] = unmeasured;
   if (!trip || unmeasured.length > 1) return null;
-  const others = trips.reduce((sum, other) => (other === trip ? sum : sum + countedKm(other)), 0);
-  const driven = start == null || end == null ? 0 : end - start;
-  const isPlausible = driven > 0 && driven < FARTHEST_KM;
-  const gap = isPlausible ? Math.max(0, Math.round((driven - others) * 10) / 10) : 0;
+  const left = unexplainedKm(
+    trips.filter((other) => other !== trip),
+    reading,
+  );
+  // The km of a weekend are no drive to work: they only go to a trip that was made of them.
+  const isTold = reading.isLong ? !lacksKm(trip) : isUnexplained(trip) || left < FARTHEST_KM;
+  // Less than a km is the rounding of the readings.
+  const gap = isTold && left >= (isUnexplained(trip) ? 1 : 0) ? left : 0;
   if (gap === countedKm(trip)) return null;
   const filled: Trip =
     gap || isUnexplained(trip)
@@ -55,6 +68,13 @@ function _odoFillGap(trips: readonly Trip[], { start, end }: DayReading): Trip[]
         }
       : { ...trip, km: 0, totalKm: 0, kmMethod: undefined, needsKm: true };
   return trips.map((other) => (other === trip ? filled : other));
+}
+
+/** What a day's odometer shows beyond its trips, to a tenth of a km; 0 where it isn't known at both ends. */
+export function unexplainedKm(trips: readonly Trip[], { start, end }: DayReading): number {
+  if (start == null || end == null) return 0;
+  const logged = trips.reduce((sum, trip) => sum + countedKm(trip), 0);
+  return Math.round((end - start - logged) * 10) / 10;
 }
 
 /** The trips, given as they were driven, with the odometer values that follow from each other. */
@@ -118,19 +138,22 @@ function differences(before: Trip, now: Trip): Partial<Trip> {
 /** What all days were last reconciled from. */
 let settled: readonly unknown[] = [];
 
-/** Reconciles every day on which an odometer was ever read. */
+/** Reconciles every day of which an odometer tells something. */
 export function reconcileAllDaysOdo(): void {
   const sources = () => [lists.kms, lists.odo, lists.jobs, lists.docs];
   if (sources().every((list, place) => list === settled[place])) return;
-  const days = new Map<string, [date: string, vehicleId: string]>();
-  const note = (vehicleId: string, date = '') =>
-    date && days.set(_odoId(vehicleId, date), [date, vehicleId]);
-  for (const { vid, date } of lists.odo as readonly OdometerReading[]) {
-    note(vid || DEFAULT_VEHICLE_ID, date);
-  }
+  const days = new Map<string, Parameters<typeof reconcileTrips>>();
   for (const trip of lists.kms) {
-    if (trip.odoStart != null || trip.odoEnd != null) note(_kmVehId(trip), trip.date);
+    const [date = '', vehicleId] = [trip.date, _kmVehId(trip)];
+    if ((trip.odoStart ?? trip.odoEnd) != null) {
+      days.set(_odoId(vehicleId, date), [date, vehicleId, {}]);
+    }
   }
-  for (const [date, vehicleId] of days.values()) reconcileDayOdo(date, vehicleId);
+  for (const vehicleId of new Set(lists.odo.map(({ vid }) => vid || DEFAULT_VEHICLE_ID))) {
+    for (const [date, reading] of Object.entries(getOdoReadings(vehicleId))) {
+      days.set(_odoId(vehicleId, date), [date, vehicleId, reading]);
+    }
+  }
+  for (const day of days.values()) reconcileTrips(...day);
   settled = sources();
 }

@@ -1,13 +1,36 @@
-/** The odometer of each vehicle at both ends of a day's driving. */
-import { isObject, parseObject } from '#core/text';
-import type { OdometerReading } from '#core/types';
+/**
+ * What the odometer of each vehicle showed on which day. Somebody reads it on some mornings; the days from one
+ * reading to the next follow from their trips, the latest first. Each ends where the next one begins, so what
+ * no trip explains was driven on the day of the earlier reading:
+ *
+ *     Fri  45,000 is read       45,000 → 45,166
+ *     Sat  60 km of trips       45,166 → 45,226
+ *     Mon  45,226 is read       45,226 →
+ */
+import { addDays } from '#core/days';
+import { byText, isObject, parseObject } from '#core/text';
+import type { OdometerReading, Trip } from '#core/types';
+import { indexed } from '#data/indexed';
 import { lists } from '#data/lists';
 import { find, putShared, receive, remove } from '#data/records';
 import { readText, removeKey, writeText } from '#data/storage';
 import { dk, K } from '#data/store';
-import { _activeVehicleId, DEFAULT_VEHICLE_ID } from './vehicles';
+import { countedKm, isBooked, lacksKm, tripsOfDay } from './trips';
+import { _activeVehicleId, _kmVehId, DEFAULT_VEHICLE_ID } from './vehicles';
 
-export type DayReading = Pick<OdometerReading, 'start' | 'end'>;
+/** A day's odometer at both ends. */
+export interface DayReading {
+  readonly start?: number | undefined;
+  readonly end?: number | undefined;
+  /** The readings around it are days apart: what no trip explains may have been driven on any of them. */
+  readonly isLong?: true | undefined;
+}
+
+/** What somebody has read on a morning. */
+export interface MorningReading extends OdometerReading {
+  readonly date: string;
+  readonly start: number;
+}
 
 /** The single object that older versions kept all readings in, as it was found. */
 const ODO_LEGACY_KEY = 'vlm_odometer_legacy';
@@ -23,26 +46,89 @@ export function odoReading(vehicleId: string, date: string): OdometerReading | u
   return find('odo', _odoId(vehicleId, date));
 }
 
-/** A vehicle's readings by day. */
+const readByVehicle = indexed(
+  'odo',
+  ({ vid, date, start, startFound }) =>
+    date && start && !startFound ? vid || DEFAULT_VEHICLE_ID : undefined,
+  (one, other) => byText(one.date, other.date),
+);
+
+/** What somebody has read of a vehicle's odometer, the earliest first. */
+export function morningReadings(vehicleId: string): readonly MorningReading[] {
+  return (readByVehicle().get(vehicleId) ?? []) as readonly MorningReading[];
+}
+
+/** What is known of a vehicle's odometer, by day. */
 export function getOdoReadings(vehicleId = _activeVehicleId()): Record<string, DayReading> {
-  const readings: Record<string, DayReading> = {};
-  for (const { vid, date, start, end } of lists.odo) {
+  const known: Record<string, DayReading> = {};
+  for (const { vid, date } of lists.odo) {
     if (!date || (vid || DEFAULT_VEHICLE_ID) !== vehicleId) continue;
-    readings[date] = { ...(start != null && { start }), ...(end != null && { end }) };
+    for (const day of [addDays(date, -1), date]) {
+      if (!known[day]) Object.assign(known, odometerAround(day, vehicleId));
+    }
   }
-  return readings;
+  return known;
 }
 
 /**
- * The one writer of readings; with neither value there is none. `startFound` says that the start
- * was worked out and not read.
+ * The same for one day and those that are worked out with it: a trip that is added between two readings changes
+ * all days since the earlier one.
  */
+export function odometerAround(date: string, vehicleId: string): Record<string, DayReading> {
+  const readings = morningReadings(vehicleId);
+  const last = readings.findLast((reading) => reading.date <= date);
+  if (!last) return unreadDay(date, vehicleId);
+  const { start, end } = last;
+  // One from in between may come late, from a device without signal.
+  const next = end && readings.find((one) => one.date > last.date && one.start >= end);
+  const tomorrow = addDays(last.date, 1);
+  const until = next ? next.date : tomorrow;
+  if (date >= until) return unreadDay(date, vehicleId);
+
+  const isLong = until > tomorrow || undefined;
+  const days: Record<string, DayReading> = {};
+  let dayEnd = end;
+  for (let day = addDays(until, -1); day > last.date; day = addDays(day, -1)) {
+    const driven = measuredKm(tripsIn(vehicleId, day));
+    if (!driven) continue;
+    // Roads measure a little more than the odometer does, and over weeks that adds up.
+    const dayStart = Math.max(start, dayEnd! - driven);
+    days[day] = { start: dayStart, end: dayEnd, isLong };
+    dayEnd = dayStart;
+  }
+  return { ...days, [last.date]: { start, end: dayEnd, isLong } };
+}
+
+/** Before the first reading of all, and where those around it don't fit, only the day before one is known. */
+function unreadDay(date: string, vehicleId: string): Record<string, DayReading> {
+  const tomorrow = addDays(date, 1);
+  const end =
+    odoReading(vehicleId, date)?.end ??
+    morningReadings(vehicleId).find((reading) => reading.date === tomorrow)?.start ??
+    0;
+  const trips = tripsIn(vehicleId, date);
+  const driven = measuredKm(trips);
+  const isKnown = driven > 0 && driven < end && !trips.some(lacksKm);
+  return isKnown ? { [date]: { start: end - driven, end } } : {};
+}
+
+function tripsIn(vehicleId: string, date: string): Trip[] {
+  return tripsOfDay(date).filter((trip) => !isBooked(trip) && _kmVehId(trip) === vehicleId);
+}
+
+/** In whole km, without those that the odometer itself has told. */
+function measuredKm(trips: readonly Trip[]): number {
+  const measured = trips.filter(({ kmMethod }) => kmMethod !== 'odometer');
+  return Math.round(measured.reduce((sum, trip) => sum + countedKm(trip), 0));
+}
+
+/** The one writer of readings; with neither value there is none. */
 export function setOdoReading(
   vehicleId: string,
   date: string,
   start: number | null | undefined,
   end: number | null | undefined,
-  startFound = false,
+  isUnsettled = false,
 ): void {
   if (!date) return;
   const stored = odoReading(vehicleId, date);
@@ -54,7 +140,7 @@ export function setOdoReading(
     stored &&
     (stored.start ?? null) === (start ?? null) &&
     (stored.end ?? null) === (end ?? null) &&
-    Boolean(stored.startFound) === startFound;
+    Boolean(stored.isUnsettled) === isUnsettled;
   if (same) return;
   // The phone reads the start of the day, and somebody else may note its end.
   putShared('odo', {
@@ -64,7 +150,8 @@ export function setOdoReading(
     date,
     start: start ?? undefined,
     end: end ?? undefined,
-    startFound: startFound || undefined,
+    isUnsettled: isUnsettled || undefined,
+    startFound: undefined,
   });
 }
 

@@ -1,15 +1,19 @@
-import { beforeEach, expect, test, vi } from 'vitest';
-import { addDays, todayStr } from '#core/days';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { addDays, fmtDate, todayStr, weekdayOf } from '#core/days';
+import { pick, randomNumbers, type Random } from '#core/random-versions-for-tests';
 import type { Trip } from '#core/types';
 import { forgetLists } from '#data/held-lists';
 import { hold, lists } from '#data/lists';
+import { put } from '#data/records';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
+import { paint } from '#ui/paint';
 import { openM } from '#ui/screens';
 import { byDayDriven } from './day-drives';
 import { logDiscrepancyAsPersonal, submitOdometerReading } from './odometer';
 import { reconcileDayOdo } from './odometer-days';
 import { getOdoReadings, setOdoReading } from './odometer-readings';
+import { countedKm } from './trips';
 
 vi.mock('#ui/screens', () => ({ openM: vi.fn(), closeM: vi.fn() }));
 vi.mock('#ui/paint', async (original) => ({
@@ -25,6 +29,8 @@ beforeEach(() => {
   vi.resetAllMocks();
   forgetLists('vlm_');
 });
+
+afterEach(() => vi.useRealTimers());
 
 function droveYesterday(...trips: Partial<Trip>[]): void {
   hold(
@@ -160,4 +166,158 @@ test('the right reading puts right a day that began with a mistyped one', async 
   expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 20_050, end: 20_110 });
   expect(lists.kms).toMatchObject([{ odoStart: 20_050, odoEnd: 20_110 }]);
   expect(openM).not.toHaveBeenCalled();
+});
+
+/** Saves a trip as the form does, or what has become known of it. */
+function log(trip: Partial<Trip> & { id: string; date: string }): void {
+  put('kms', { ...lists.kms.find(({ id }) => id === trip.id), ...trip });
+  reconcileDayOdo(trip.date, 'v1');
+}
+
+const friday = addDays(today, -3);
+const saturday = addDays(today, -2);
+const ofFriday = `since ${fmtDate(friday)} that isn't in your trip log.`;
+
+test('a reading ends all days since the last one, and their private km are those of the first', async () => {
+  setOdoReading('v1', friday, 45_000, null);
+  log({ id: 'k_fri', date: friday, km: 46, totalKm: 46 });
+  log({ id: 'k_sat', date: saturday, km: 30, totalKm: 30 });
+  await submitOdometerReading(45_226);
+  const question = `Your odometer shows 150km ${ofFriday}`;
+  expect(paint).toHaveBeenLastCalledWith('odo-gap-text', question);
+  logDiscrepancyAsPersonal();
+  const odometers = () =>
+    byDayDriven(lists.kms)
+      .flat()
+      .map(({ date, odoStart, odoEnd }) => [date, odoStart, odoEnd]);
+  expect(odometers()).toEqual([
+    [friday, 45_000, 45_046],
+    [friday, 45_046, 45_196],
+    [saturday, 45_196, 45_226],
+  ]);
+  log({ id: 'k_forgotten', date: yesterday, km: 100, totalKm: 100 });
+  expect(odometers()).toEqual([
+    [friday, 45_000, 45_046],
+    [friday, 45_046, 45_096],
+    [saturday, 45_096, 45_126],
+    [yesterday, 45_126, 45_226],
+  ]);
+});
+
+test('a weekend’s km are no drive to work: they wait until the distance of that is known', async () => {
+  setOdoReading('v1', friday, 45_000, null);
+  log({ id: 'k_fri', date: friday, ...flagged });
+  log({ id: 'k_sun', date: yesterday, km: 30, totalKm: 30 });
+  await submitOdometerReading(45_226);
+  expect(openM).not.toHaveBeenCalled();
+  expect(lists.kms).toMatchObject([flagged, { odoStart: 45_196, odoEnd: 45_226 }]);
+
+  log({ id: 'k_fri', date: friday, km: 46, totalKm: 46, needsKm: undefined });
+  vi.useFakeTimers({ now: new Date(`${addDays(today, 1)}T06:00`), toFake: ['Date'] });
+  await submitOdometerReading(45_236);
+  expect(paint).toHaveBeenLastCalledWith('odo-gap-text', `Your odometer shows 160km ${ofFriday}`);
+  logDiscrepancyAsPersonal();
+  const personal = lists.kms.filter(({ tripType }) => tripType === 'personal');
+  expect(personal).toMatchObject([
+    { date: friday, totalKm: 150 },
+    { date: today, totalKm: 10 },
+  ]);
+});
+
+test('somebody who comes back from three weeks of holidays is asked about them', async () => {
+  setOdoReading('v1', addDays(today, -21), 45_000, null);
+  await submitOdometerReading(49_000);
+  expect(ask).not.toHaveBeenCalled();
+  logDiscrepancyAsPersonal();
+  expect(lists.kms).toMatchObject([{ totalKm: 4000 }]);
+});
+
+test('another car’s odometer leaves the readings of the one before alone', async () => {
+  setOdoReading('v1', friday, 245_000, 245_100);
+  setOdoReading('v1', saturday, 245_100, null);
+  vi.mocked(ask).mockResolvedValue(true);
+  await submitOdometerReading(12);
+  expect(getOdoReadings('v1')).toEqual({
+    [friday]: { start: 245_000, end: 245_100 },
+    [saturday]: { start: 245_100 },
+    [today]: { start: 12 },
+  });
+});
+
+/**
+ * Some weeks as they're lived. The odometer is read on some mornings, and now and then mistyped; trips are logged
+ * late or without a distance. Answers what the logbook has beyond the km that were driven for work, and privately.
+ */
+async function liveThrough(random: Random): Promise<[work: number, personal: number]> {
+  const happens = (oneIn: number) => random() < 1 / oneIn;
+  let [odometer, work, personal] = [45_000, 0, 0];
+  let later: (() => void)[] = [];
+  let isMistyped = false;
+  const read = async (km: number) => {
+    vi.mocked(openM).mockClear();
+    vi.mocked(ask).mockResolvedValue(km === odometer);
+    await submitOdometerReading(km);
+    const isAsked = vi.mocked(openM).mock.calls.length > 0;
+    // Whoever has mistyped it may not look at the question either.
+    if (isAsked && (km === odometer || happens(3))) logDiscrepancyAsPersonal();
+  };
+  const drive = (id: string, date: string) => {
+    const km = 5 + Math.floor(random() * 60);
+    odometer += km;
+    work += km;
+    const known: Partial<Trip> = { km, totalKm: km, needsKm: undefined, kmMethod: undefined };
+    const isLost = happens(6);
+    const save = () => log({ id, date, tripType: 'work', ...(isLost ? flagged : known) });
+    if (happens(5)) later.push(save);
+    else save();
+    // The odometer may have told it meanwhile.
+    if (isLost) later.push(() => log({ id, date, ...known }));
+    return isLost;
+  };
+  setOdoReading('v1', '2026-03-01', odometer, null);
+  for (let day = '2026-03-02'; day < '2026-04-01'; day = addDays(day, 1)) {
+    const isWeekend = weekdayOf(day) % 6 === 0;
+    vi.setSystemTime(`${day}T06:00`);
+    // What has waited is asked about once: with a mistyped reading on that very morning it would be lost.
+    const isWaiting = lists.odo.some(({ isUnsettled }) => isUnsettled);
+    if (!isMistyped && !isWaiting && happens(8)) {
+      await read(odometer + pick(random, [900, 90_000, -3000, -40_000]));
+      isMistyped = true;
+    } else if (isMistyped || !happens(isWeekend ? 1.2 : 3)) {
+      await read(odometer);
+      isMistyped = false;
+    }
+    const trips = Array.from({ length: isWeekend ? 0 : Math.floor(random() * 4) }, (_, at) =>
+      drive(`k_${day}_${at}`, day),
+    );
+    // The odometer can't tell a drive to work from a private one on the same day.
+    if (!trips.includes(true) && happens(isWeekend ? 2 : 6)) {
+      odometer += 40;
+      personal += 40;
+    }
+    if (happens(3)) {
+      for (const save of later) save();
+      later = [];
+    }
+  }
+  for (const save of later) save();
+  for (const day of ['2026-04-01', '2026-04-02']) {
+    vi.setSystemTime(`${day}T06:00`);
+    await read(odometer);
+  }
+  const logged = (type: string) =>
+    lists.kms.reduce((sum, trip) => sum + (trip.tripType === type ? countedKm(trip) : 0), 0);
+  return [logged('work') - work, logged('personal') - personal];
+}
+
+test('the logbook of random weeks has every km of the odometer', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const weeks = Number(process.env.KESTRAVON_SEEDS ?? 60);
+  const wrong: unknown[] = [];
+  for (let seed = 1; seed <= weeks; seed++) {
+    forgetLists('vlm_');
+    const beyond = await liveThrough(randomNumbers(seed * 7919));
+    if (beyond.some((km) => km !== 0)) wrong.push([seed, ...beyond]);
+  }
+  expect(wrong).toEqual([]);
 });

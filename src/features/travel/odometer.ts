@@ -1,9 +1,6 @@
 /** Asks once a day, on phones, for the odometer: the tax logbook wants it, and it shows missed km. */
 import { addDays, fmtDate, todayStr } from '#core/days';
-import { byText, counted } from '#core/text';
-import type { OdometerReading } from '#core/types';
 import { _isDemoMode } from '#data/mode';
-import { lists } from '#data/lists';
 import { put } from '#data/records';
 import { readText, writeText } from '#data/storage';
 import { IS_WEB_APP } from '#platform/browser-adapter';
@@ -14,19 +11,23 @@ import { toast } from '#ui/message-bar';
 import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
-import { drivenTrips } from './day-drives';
-import { FARTHEST_KM, reconcileDayOdo } from './odometer-days';
-import { odoReading, setOdoReading } from './odometer-readings';
+import { reconcileDayOdo } from './odometer-days';
+import {
+  forgetLastReading,
+  type Gap,
+  isPlausible,
+  lastReading,
+  noteReading,
+} from './odometer-gaps';
+import { odoReading } from './odometer-readings';
 import { driveId } from './trip-distances';
-import { countedKm, kmLogged, lacksKm, UNKNOWN } from './trips';
-import { _activeVehicleId, _multiVehicle, DEFAULT_VEHICLE_ID, vehLabelForId } from './vehicles';
+import { kmLogged, UNKNOWN } from './trips';
+import { _activeVehicleId, _multiVehicle, vehLabelForId } from './vehicles';
 
 const PROMPT = 'odo-prompt';
 const GAP_PROMPT = 'm-odogap';
 /** Holds the day on which this device was told to leave it for today. */
 const SKIPPED_KEY = 'odo_skipped';
-/** Fewer km than this get lost in the rounding of a day's trips. */
-const WORTH_ASKING_KM = 5;
 
 export const odometer = {
   /** When the page was last hidden, in milliseconds. */
@@ -38,8 +39,8 @@ export const odometer = {
 /** Today's reading is open once more to be put right. */
 let isCorrecting = false;
 
-/** What the odometer shows beyond the trips of a day, while somebody is asked about it. */
-let gap: { date: string; vehicleId: string; km: number } | null = null;
+/** What somebody is being asked about. */
+let unexplained: { gaps: readonly Gap[]; vehicleId: string } | null = null;
 
 export function odometerScreens(): TemplateResult {
   return html`${promptDialog()} ${gapDialog()}`;
@@ -161,8 +162,8 @@ function runPendingNav(): void {
 }
 
 /**
- * Records what the odometer shows now as the start of today's driving and, where that is open, as
- * the end of yesterday's. Answers the reading in whole km, or false for what isn't one.
+ * Records what the odometer shows now, and asks about km since it was last read that no trip explains. Answers
+ * the reading in whole km, or false for what isn't one.
  */
 export async function submitOdometerReading(given?: number | string): Promise<number | false> {
   const text = String(given ?? control('odo-reading').value).trim();
@@ -173,19 +174,12 @@ export async function submitOdometerReading(given?: number | string): Promise<nu
   }
   const vehicleId = _activeVehicleId();
   if (!(await isMeant(reading, vehicleId))) return false;
-  const today = todayStr();
-  const yesterday = addDays(today, -1);
-  const corrected = odoReading(vehicleId, today)?.start;
-  setOdoReading(vehicleId, today, reading, null);
-  const closed = closeDay(yesterday, vehicleId, reading, corrected);
-  // First: whatever is still missing afterwards belongs to no trip that is logged already.
-  reconcileDayOdo(yesterday, vehicleId);
-  reconcileDayOdo(today, vehicleId);
+  const gaps = noteReading(vehicleId, reading);
 
   closeM(PROMPT);
   control('odo-reading').value = '';
   toast(`Odometer recorded: ${reading.toLocaleString('en-AU')} ✓`);
-  if (closed) checkOdometerDiscrepancy(yesterday, closed.start, closed.end, vehicleId);
+  if (gaps.length) askAboutGaps(gaps, vehicleId);
   runPendingNav();
   return reading;
 }
@@ -193,113 +187,50 @@ export async function submitOdometerReading(given?: number | string): Promise<nu
 /** A digit too many or too few would turn up as thousands of km that nobody has driven. */
 async function isMeant(reading: number, vehicleId: string): Promise<boolean> {
   const last = lastReading(vehicleId);
-  if (!last || (reading >= last.km && reading - last.km < FARTHEST_KM)) return true;
-  const [was, is] = [last.km, reading].map((km) => km.toLocaleString('en-AU'));
+  if (!last || isPlausible(last, reading)) return true;
+  const [was, is] = [last.start, reading].map((km) => km.toLocaleString('en-AU'));
   const question = `The last reading was ${was} km, on ${fmtDate(last.date)}. Is ${is} km right?`;
   if (!(await ask(question, { yes: 'Yes, save it', no: 'Change it' }))) return false;
-  // Nobody drives backwards: then the last one was mistyped.
-  if (reading < last.km) forgetReading(last.km, vehicleId);
+  forgetLastReading(vehicleId, reading);
   return true;
 }
 
-/** Removes a reading from the day that it began and from the one that it closed, and what trips took from it. */
-function forgetReading(km: number, vehicleId: string): void {
-  for (const { vid, date = '', start, end, startFound } of lists.odo) {
-    if ((vid || DEFAULT_VEHICLE_ID) !== vehicleId || (start !== km && end !== km)) continue;
-    const isStartGone = start === km || startFound;
-    setOdoReading(vehicleId, date, isStartGone ? null : start, end === km ? null : end);
-    reconcileDayOdo(date, vehicleId);
-  }
-}
-
-/** The latest from before today that somebody has read; today's own may be what is put right. */
-function lastReading(vehicleId: string): { date: string; km: number } | undefined {
-  const today = todayStr();
-  const todays = odoReading(vehicleId, today)?.start;
-  return lists.odo
-    .filter(({ vid }) => (vid || DEFAULT_VEHICLE_ID) === vehicleId)
-    .flatMap(({ date = '', start, end, startFound }) => {
-      const km = end != null && end !== todays ? end : startFound ? undefined : start;
-      return date < today && km != null ? { date, km } : [];
-    })
-    .toSorted((one, other) => byText(other.date, one.date))[0];
-}
-
-/**
- * Ends a day with the reading of the morning after; `corrected` is what that was before, if this
- * one puts it right. Answers the day's reading when it has changed.
- */
-function closeDay(
-  date: string,
-  vehicleId: string,
-  end: number,
-  corrected: number | undefined,
-): OdometerReading | undefined {
-  const stored = odoReading(vehicleId, date);
-  if (stored?.end && stored.end !== corrected) return undefined;
-  // One of the two is mistyped, and nobody has driven backwards: the next reading closes the day.
-  if (stored?.start && !stored.startFound && end < stored.start) return undefined;
-  let start = stored?.start;
-  // Somebody has just said that the end is right, so a start that far away isn't.
-  const isOpen = !stored || stored.startFound || end - (start ?? end) >= FARTHEST_KM;
-  if (isOpen) {
-    const trips = drivenTrips(date, vehicleId);
-    const driven = Math.round(trips.reduce((sum, trip) => sum + countedKm(trip), 0));
-    const unmeasured = trips.filter(lacksKm).length;
-    if (unmeasured) {
-      toast(
-        `Yesterday has ${counted(unmeasured, 'trip')} with no km — add the distance and the odometer will sort itself out.`,
-      );
-    }
-    if (unmeasured || driven <= 0 || driven >= end) return undefined;
-    start = end - driven;
-    toast('Yesterday odometer estimated from trip data');
-  }
-  setOdoReading(vehicleId, date, start, end, isOpen);
-  return odoReading(vehicleId, date);
-}
-
-/** Asks about km that the odometer has and the day's trips lack. */
-function checkOdometerDiscrepancy(
-  date: string,
-  start: number | undefined,
-  end: number | undefined,
-  vehicleId = _activeVehicleId(),
-): void {
-  if (!start || !end) return;
-  const trips = drivenTrips(date, vehicleId);
-  // They may well belong to the trip whose distance nobody knows.
-  if (trips.some(lacksKm)) return;
-  const logged = trips.reduce((sum, trip) => sum + countedKm(trip), 0);
-  const km = Math.round(end - start - logged);
-  if (km < WORTH_ASKING_KM || km >= FARTHEST_KM) return;
-  gap = { date, vehicleId, km };
+function askAboutGaps(gaps: readonly Gap[], vehicleId: string): void {
+  unexplained = { gaps, vehicleId };
+  const [{ date }] = gaps as [Gap];
+  const since = date === addDays(todayStr(), -1) ? 'on' : 'since';
   paint(
     'odo-gap-text',
-    `Your odometer shows ${km}km on ${fmtDate(date)} that isn't in your trip log.`,
+    `Your odometer shows ${sumOf(gaps)}km ${since} ${fmtDate(date)} that isn't in your trip log.`,
   );
   openM(GAP_PROMPT);
 }
 
+function sumOf(gaps: readonly Gap[]): number {
+  return gaps.reduce((sum, { km }) => sum + km, 0);
+}
+
 export function logDiscrepancyAsPersonal(): void {
   closeM(GAP_PROMPT);
-  if (!gap) return;
-  const { date, vehicleId, km } = gap;
-  gap = null;
-  put('kms', {
-    id: driveId(date, `gap_${vehicleId}`),
-    date,
-    from: UNKNOWN,
-    to: UNKNOWN,
-    purpose: 'Personal travel',
-    km,
-    isReturn: false,
-    totalKm: km,
-    kmMethod: 'odometer',
-    tripType: 'personal',
-    vehicleId,
-    loggedAt: Date.now(),
-  });
-  reconcileDayOdo(date, vehicleId);
-  toast(`${km}km logged as personal trip ✓`);
+  if (!unexplained) return;
+  const { gaps, vehicleId } = unexplained;
+  unexplained = null;
+  for (const { date, km } of gaps) {
+    put('kms', {
+      id: driveId(date, `gap_${vehicleId}`),
+      date,
+      from: UNKNOWN,
+      to: UNKNOWN,
+      purpose: 'Personal travel',
+      km,
+      isReturn: false,
+      totalKm: km,
+      kmMethod: 'odometer',
+      tripType: 'personal',
+      vehicleId,
+      loggedAt: Date.now(),
+    });
+    reconcileDayOdo(date, vehicleId);
+  }
+  toast(`${sumOf(gaps)}km logged as personal trip ✓`);
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Trip } from '#core/types';
 import { addressMeant, loggedFields, type TripForm } from './trip-record';
+import { UNKNOWN } from './trips';
 
 const BLANK: TripForm = {
   date: '2026-06-23',
@@ -78,6 +79,13 @@ test.each<[string, Partial<TripForm>, Partial<Trip>]>([
   expect(fields).toMatchObject(expected);
   expect(Object.keys(fields)).toEqual(expect.arrayContaining(Object.keys(expected)));
   if (!('km' in expected)) expect(fields).not.toHaveProperty('km');
+});
+
+test('private km that somebody gives a day of their own don’t follow the odometer any more', () => {
+  const found: Trip = { ...stored, from: UNKNOWN, to: UNKNOWN, kmMethod: 'odometer' };
+  const open: TripForm = { ...shown, from: UNKNOWN, to: UNKNOWN, tripType: 'personal' };
+  const moved = loggedFields({ ...open, date: '2026-06-24' }, open, found);
+  expect(moved).toEqual({ date: '2026-06-24', kmMethod: undefined });
 });
 
 test('an odometer that was read tells the whole way, also when it becomes one there and back', () => {

@@ -2,7 +2,7 @@
 import { toNumber } from '#core/numbers';
 import { folded, streetOf } from '#core/text';
 import type { Draft, Trip } from '#core/types';
-import { lacksKm } from './trips';
+import { isUnexplained, lacksKm } from './trips';
 
 /** What the form holds; numbers as they were typed. */
 export interface TripForm {
@@ -42,6 +42,8 @@ export function loggedFields(form: TripForm, shown: TripForm, trip?: Trip): Part
   const fields: Partial<Draft<Trip>> = Object.fromEntries(
     PLAIN_FIELDS.filter(isChanged).map((field) => [field, form[field]]),
   );
+  // Whoever says where unexplained km went has made a trip of them: they don't follow the odometer any more.
+  if (trip && isUnexplained(trip) && PLAIN_FIELDS.some(isChanged)) fields.kmMethod = undefined;
   // The whole address belongs to the text that it stood behind.
   if (form.from !== shown.from) Object.assign(fields, { fromFull: undefined, measured: undefined });
   if (form.to !== shown.to) fields.toFull = undefined;
