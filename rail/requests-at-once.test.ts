@@ -321,19 +321,20 @@ test('of an owner and a thief who take an account back at once the owner has it'
     await fetch(links.find(Boolean), { method: 'POST', body });
   };
   const owners = await times(10, async (index) => {
-    const emails = ['own', 'thief', 'next'].map((who) => `${who}-${index}@example.com`);
-    const [own, thiefs, next] = emails as [string, string, string];
+    const emails = ['own', 'thief', 'next', 'friend'].map((who) => `${who}-${index}@example.com`);
+    const [own, thiefs, next, friend] = emails as [string, string, string, string];
     const phone = await signUp(backend, own);
+    await signUp(backend, friend);
     for (const email of [thiefs, next]) {
       await send(backend, '/auth/v1/user', { method: 'PUT', body: { email }, session: phone });
       await follow(email, 'correct horse');
     }
-    await invitationOf(phone, thiefs);
+    await invitationOf(phone, friend);
     await Promise.all([
       follow(thiefs, 'the thief’s'),
       follow(own, 'mine again'),
       auth('recover', { email: next }),
-      members(phone, 'invite', { email: own, role: 'office' }),
+      members(phone, 'invite', { email: friend, role: 'office' }),
     ]);
     return auth('token?grant_type=password', { email: own, password: 'mine again' });
   });

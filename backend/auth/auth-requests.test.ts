@@ -450,6 +450,25 @@ test('whoever moves their own login can move it back, and loses the old address 
   expect(await ways('there@example.com')).toBe(1);
 });
 
+test('an employee who gets the boss’s old mailbox isn’t led to the boss’s account', async () => {
+  const boss = await signUp(backend, 'office@example.com');
+  await move(boss, 'boss-from-now-on@example.com', 'correct horse');
+  const body = { action: 'invite', email: 'office@example.com', role: 'office' };
+  const path = '/functions/v1/members';
+  const refused = await send(backend, path, { method: 'POST', body, session: boss });
+  expect(refused).toMatchObject({
+    status: 409,
+    body: { error: expect.stringContaining('14 days') },
+  });
+  expect(await openPage(await mailedLink('office@example.com'))).toContain('mailbox before you');
+
+  // Whoever takes it all the same doesn't do so in silence.
+  await follow(await mailedLink('office@example.com'), 'employee’s');
+  const [newest] = await allMail(backend.database.query);
+  expect(newest).toMatchObject({ to: 'boss-from-now-on@example.com' });
+  expect(newest!.subject).toContain('is back at an earlier email address');
+});
+
 test('a stranger whose address somebody had mistyped gets nothing', async () => {
   const session = await signUp(backend, 'mistypd@example.com');
   backend.settings.confirmSignUps = true;

@@ -7,7 +7,7 @@ import { readObject, textOf } from '../json-body';
 import { Refusal } from '../refusal';
 import { personOf } from './access-tokens';
 import { callerAddress } from './caller-address';
-import { isKept } from './former-addresses';
+import { keptFor } from './former-addresses';
 import { CONFIRM_FIRST, mailLink, mailWayBack } from './one-time-links';
 import { hashPassword, knowsPassword, TOO_MANY_GUESSES } from './passwords';
 import {
@@ -139,7 +139,8 @@ async function changeUser(
   if (body.email !== undefined) {
     const email = plainAddress(body.email);
     checkAddress(email);
-    if ((await findByAddress(query, email)) || (await isKept(query, email, person))) {
+    const keeper = (await keptFor(query, email)) ?? person.id;
+    if ((await findByAddress(query, email)) || keeper !== person.id) {
       throw refusal(422, 'That email address already has an account.');
     }
     await mailLink(backend, 'confirm', person, email);

@@ -7,14 +7,13 @@ import type { Person } from './people';
  * them.
  */
 
-/** Whether an address is kept for an account that isn't the asker's. */
-export async function isKept(query: Query, address: string, asker: Person): Promise<boolean> {
-  const kept = await query(
-    `select 1 from auth.former_addresses
-     where email = $1 and user_id <> $2 and kept_until > now()`,
-    [address, asker.id],
+/** The account that an address is kept for, if any. */
+export async function keptFor(query: Query, address: string): Promise<string | undefined> {
+  const [kept] = await query<{ user_id: string }>(
+    'select user_id from auth.former_addresses where email = $1 and kept_until > now()',
+    [address],
   );
-  return kept.length > 0;
+  return kept?.user_id;
 }
 
 /** Keeps the address that an account is leaving. */

@@ -30,7 +30,7 @@ const PAUSE_MINUTES = 1;
 const END = `The link works once, within ${VALID_HOURS} hours. Not you? Then do nothing.`;
 
 const MAILS: Record<
-  Aim,
+  Aim | 'left',
   { subject: string; text: string; button: string; path: string; end?: string }
 > = {
   reset: {
@@ -56,7 +56,14 @@ const MAILS: Record<
     text: 'Someone, hopefully you, has moved your Kestravon account to another email address. You can’t log in with this one any more.',
     button: 'Not you? Take the account back',
     path: '/reset/',
-    end: 'The link works once, until 14 days after the move. Was it you? Then do nothing. After those days the address is free for another account.',
+    end: 'The link works once, until 14 days after the move. Was it you, or somebody who had this mailbox before you? Then do nothing. After those days the address is free for another account.',
+  },
+  left: {
+    subject: 'Your Kestravon account is back at an earlier email address',
+    text: 'Someone, hopefully you, has taken your Kestravon account back to an address that it had before. You can’t log in with this one any more.',
+    button: 'Open Kestravon',
+    path: '/',
+    end: 'Not you? Then choose “Forgot your password?” there and type the earlier address: the account belongs to whoever reads its mail.',
   },
 };
 
@@ -126,16 +133,21 @@ export async function mailWayBack(backend: Backend, address: string): Promise<vo
   );
 }
 
+/** Tells an address that its account is back at an earlier one. From there no link leads back. */
+export async function mailFarewell(backend: Backend, address: string): Promise<void> {
+  await send(backend, 'left', address);
+}
+
 /** The next request must not wait for a mail that never went out: `forget` sees to that. */
 async function send(
   backend: Backend,
-  aim: Aim,
+  mail: keyof typeof MAILS,
   address: string,
-  token: string,
-  forget: () => Promise<unknown>,
+  token = '',
+  forget: () => Promise<unknown> = async () => {},
 ): Promise<void> {
-  const { subject, text, button, path, end = END } = MAILS[aim];
-  const link = `${backend.address}${path}?token=${token}`;
+  const { subject, text, button, path, end = END } = MAILS[mail];
+  const link = `${backend.address}${path}${token && `?token=${token}`}`;
   const delivery = deliverMail(backend, {
     from: 'Kestravon',
     replyTo: '',

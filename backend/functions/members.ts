@@ -1,5 +1,6 @@
 import { markup } from '#core/markup';
 import { businessOf } from '../auth/businesses';
+import { keptFor } from '../auth/former-addresses';
 import { CONFIRM_FIRST, mailLink } from '../auth/one-time-links';
 import { awaitsConfirmation, type Person, plainAddress } from '../auth/people';
 import { signedIn } from '../auth/sessions';
@@ -80,6 +81,11 @@ async function invite(
     throw new Refusal(400, { error: 'That email address isn’t valid.' });
   }
   if (email === owner.email) throw new Refusal(400, { error: 'That’s your own login.' });
+  if ((await keptFor(query, email)) === owner.id) {
+    // Whoever reads it now couldn't sign up, and would be mailed a link that takes the owner's account.
+    const error = 'That was your own login. Others can use it 14 days after you’ve moved.';
+    throw new Refusal(409, { error });
+  }
   const [member] = await query(LIVE, [owner.id, email]);
   if (member) throw new Refusal(409, { error: 'They already have access.' });
   await deliverMail(backend, {

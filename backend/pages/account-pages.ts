@@ -5,6 +5,7 @@ import { changeAddress, endAccessSince, keepAddress } from '../auth/former-addre
 import {
   type Aim,
   findLink,
+  mailFarewell,
   mailWayBack,
   type MailedLink,
   spendLink,
@@ -30,7 +31,10 @@ const TEXTS: Record<
   },
   move: {
     title: 'Confirm your new email address',
-    ask: markup`<p>Type your Kestravon password to log in with this address from now on.</p>
+    ask: markup`<p>
+        Type your Kestravon password to log in with this address from now on. For 14 days, whoever reads mail
+        at your old address can take the account back.
+      </p>
       <p class="notice gold">
         Haven’t just asked for this in Kestravon yourself? Then close this page. An invitation to a business
         doesn’t need it.
@@ -52,7 +56,8 @@ const TEXTS: Record<
         logged out, and whoever has joined your team since the account was moved has to be invited again.
       </p>
       <p class="notice gold">
-        Have you moved the account to another address yourself? Then close this page.
+        Have you moved the account yourself, or did somebody have this mailbox before you? Then close this
+        page.
       </p>`,
     button: 'Take account back',
     done: 'The account is yours again',
@@ -166,16 +171,19 @@ async function takeAccountBack(
     await renewPassword(backend, query, link, hash);
     return true;
   });
+  if (!isBack) return false;
+  await mailFarewell(backend, link.person.email);
   // Whoever was in the business still knows how it speaks to its crew.
-  if (isBack) await backend.departures.ofMember(link.person.id);
-  return isBack;
+  await backend.departures.ofMember(link.person.id);
+  return true;
 }
 
 async function moveAccount(backend: Backend, link: MailedLink): Promise<boolean> {
   const { person } = link;
+  let isBack = false;
   const moving = backend.database.transaction(async (query) => {
     if (!(await spendLink(query, link))) return false;
-    const isBack = await changeAddress(query, link);
+    isBack = await changeAddress(query, link);
     // One that was mistyped at sign-up is a stranger's.
     if (!isBack && !awaitsConfirmation(backend, person)) await keepAddress(query, person);
     return true;
@@ -185,7 +193,7 @@ async function moveAccount(backend: Backend, link: MailedLink): Promise<boolean>
     if (isTaken(failure)) return false;
     throw failure;
   });
-  if (isMoved) await mailWayBack(backend, person.email);
+  if (isMoved) await (isBack ? mailFarewell : mailWayBack)(backend, person.email);
   return isMoved;
 }
 
