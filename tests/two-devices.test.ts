@@ -207,6 +207,7 @@ test('an invoice that both mail arrives once, and what both record of it came in
   await storeRecords<Doc>(app, email, 'docs', [
     { ...invoice, items, date: todayStr(), customerName: 'Flo', custEmail: 'flo@example.com' },
   ]);
+  await storeRecords(app, email, 'settings', [{ id: 'settings', email: 'eve at home' }]);
   for (const { page } of devices) {
     await fetchNews(page);
     await page.click('.nb[data-s="docs"]');
@@ -224,6 +225,7 @@ test('an invoice that both mail arrives once, and what both record of it came in
   const mails = await allMail(query);
   const [mail, ...others] = mails.filter(({ to }) => to === 'flo@example.com');
   expect(others).toEqual([]);
+  expect(mail!.replyTo).toBe(email);
   const [link] = /\/pay\?token=\w+/.exec(mail!.html)!;
   expect((await fetch(app.backend.address + link)).status).toBe(200);
 

@@ -45,7 +45,7 @@ test('customers are chased once a week about invoices overdue, where the busines
   }
 
   await upload(owner, 'settings', { id: 'defaults', autoReminders: true });
-  await upload(owner, 'settings', { id: 'biz', name: 'Ray’s Roofs' });
+  await upload(owner, 'settings', { id: 'biz', name: 'Ray’s Roofs', email: 'ray@roofs' });
   await upload(owner, 'cust', { id: 'c1', email: 'mary@example.com' });
   await invoice(owner, 'broken', { custEmail: 'kim@example.com', custEmailTyped: true, items: 5 });
   await invoice(owner, 'late', { amountPaid: 40 });

@@ -60,9 +60,13 @@ function overdueLinks(query: Query, now: Date): Promise<Overdue[]> {
   );
 }
 
-/** An address that was only filled in follows the saved customer; one that can't be right is none. */
+/** An address that was only filled in follows the saved customer. */
 function recipientOf({ isTyped, own, saved }: Overdue): string | undefined {
-  const addresses = isTyped ? [own, saved] : [saved, own];
+  return firstRight(isTyped ? [own, saved] : [saved, own]);
+}
+
+/** An address that can't be right is none. */
+function firstRight(addresses: readonly (string | null | undefined)[]): string | undefined {
   return addresses.find((address) => address && CONTACT_CHECKS.email.accepts(address))?.trim();
 }
 
@@ -89,7 +93,7 @@ async function chase(backend: Backend, overdue: Overdue, now: Date): Promise<voi
   const { business, doc, owner } = link;
   await deliverMail(backend, {
     from: business.name ?? '',
-    replyTo: business.email || (await findPerson(query, owner))?.email || '',
+    replyTo: firstRight([business.email, (await findPerson(query, owner))?.email]) ?? '',
     to: recipient,
     cc: '',
     subject: `Invoice ${doc.number} is overdue`,

@@ -250,10 +250,12 @@ test('mail that names no business, or brings a document back, is no work', async
   expect(await waiting(owner)).toEqual([]);
   await deliver(mail(address, `Please fix the gate, too.\r\n> ${OUTBOUND_MARKER}\r\n> Quote`));
   await deliver(mail(address, `Quote accepted, $1,330.00\r\n\r\n${asText}`));
+  await deliver(page('<p>&#128077;<br>From: me</p>'));
   const answers = (await waiting(owner)).map(({ body }: { body: string }) => body);
   expect(answers).toEqual([
     expect.stringMatching(/^Please fix the gate, too\.[>\s]+Quote$/),
     expect.stringMatching(/^Quote accepted, \$1,330\.00[>\s]+Quote QT-001$/),
+    expect.stringMatching(/^👍\nFrom: me\s+Quote QT-001$/),
   ]);
 });
 

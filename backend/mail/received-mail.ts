@@ -148,7 +148,10 @@ function isOwnDocument({ html }: ParsedMail, text: string): boolean {
   const shown = html ? textOfHtml(html.replaceAll('display:none', '')) : text;
   const place = shown.search(UNSEEN_HEAD);
   if (place < 0) return false;
-  return !/[\p{L}\p{N}]/u.test(shown.slice(0, place).replace(FORWARDED_HEAD, ''));
+  // "👍" is an answer, too.
+  return !/[\p{L}\p{N}\p{Extended_Pictographic}]/u.test(
+    shown.slice(0, place).replace(FORWARDED_HEAD, ''),
+  );
 }
 
 /** The database takes no zero characters, which broken mail programs send. */

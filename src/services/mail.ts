@@ -38,8 +38,10 @@ export async function sendMail(mail: Mail): Promise<'' | MailFailure> {
     htmlBody: body.text,
     ...(attachment && { pdfBase64: attachment.base64, fileName: attachment.fileName }),
     fromName: (!fromProduct && BIZ.name) || 'Kestravon',
-    // Until the business has an address, replies go to whoever wrote.
-    fromEmail: (!fromProduct && (BIZ.email || SB_SESSION?.user?.email)) || SETTINGS.SENDING_EMAIL,
+    // Until the business has an address that can be right, replies go to whoever wrote.
+    fromEmail:
+      (!fromProduct && [BIZ.email, SB_SESSION?.user?.email].find(isMailAddress)) ||
+      SETTINGS.SENDING_EMAIL,
     outbound: !fromProduct,
   };
   const says = [to, cc, subject, attachment?.says ?? body.text];

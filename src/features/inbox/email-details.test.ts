@@ -88,6 +88,7 @@ Reed Maintenance`;
 test.each([
   ['Reed Maintenance', 'website@reedmaintenance.example'],
   ['REED MAINTENANCE PTY LTD', 'no-reply@forms.example'],
+  ['Reed Maintenance', 'forms@host.example'],
   ['Website', 'website@reedmaintenance.example'],
   ['Jo Pereira', 'website@reedmaintenance.example'],
 ])('an enquiry that the business’s website sends as %s <%s> is whose it is', (name, sender) => {
@@ -119,6 +120,20 @@ test.each([
   [
     'From: kim@lettings.example\n\nPlease fix the door, Elif Demir (0491 571 491) will be home.',
     { from: 'Lettings', customerId: '' },
+  ],
+  // A form may have its labels above what they name.
+  [
+    'From: Reed Maintenance <forms@host.example>\n\nName\nFarid Haddad\nEmail\nfarid@gmail.com\nMessage\nMy door sticks.',
+    { from: 'Farid Haddad', senderEmail: 'farid@gmail.com' },
+  ],
+  // A customer may share the business's name. At a private address the user does, who passes mails on.
+  [
+    'From: Reed Maintenance <reed@gmail.com>\n\nPlease fix my door, and copy in jen@gmail.com.',
+    { from: 'Reed Maintenance', senderEmail: 'reed@gmail.com' },
+  ],
+  [
+    'From: Reed Maintenance <reed@gmail.com>\n\nPlease book.\n\nFrom: Jen Moss <jen@gmail.com>\n\nMy door sticks.',
+    { from: 'Jen Moss', senderEmail: 'jen@gmail.com' },
   ],
   // Of two branches each has its own customer, and the agency as a whole may be either.
   [

@@ -11,7 +11,7 @@ import { readAddress } from '#features/customers/prefill-matching';
 import { _applyClientMatch, _siteContactStr, emptyPrefill } from './client-match';
 import { parseScanDate, writtenDate } from './due-dates';
 import { firstSaid, type ForwardedMessage, plainSubject } from './forwarded-mail';
-import { isOwn, isOwnName, type LabelledMessage, NAMED, readThread } from './mail-thread';
+import { isOwn, type LabelledMessage, NAMED, readThread } from './mail-thread';
 import { type LabelKind, type LabelledValue, labelledValues } from './order-labels';
 import { _compactWorkOrderPrefill } from './scan-title';
 import { addressIn, labelledAddress, sitesIn } from './site-address';
@@ -116,7 +116,9 @@ export function extractEmailDetails(mail: string, head: Partial<MailHead> = {}):
   const address = isOwn(newest.email) ? '' : newest.email;
   prefill.writer = newest.name ? spaced(newest.name, newest.email && `<${newest.email}>`) : address;
   const contact = siteContact(inOrder, passedOn);
-  prefill.senderEmail = address || writtenAddress(withoutContact(mail, contact, labels), newest);
+  // Who has filled in a form stands in its text, and the program that sent it above that.
+  const said = [text, signatures, mail].join('\n');
+  prefill.senderEmail = address || writtenAddress(withoutContact(said, contact, labels), newest);
   const saved = _customerByEmail(prefill.senderEmail);
   prefill.customerId = saved?.id ?? '';
   const named = saved?.name || customerName(theirs, prefill.senderEmail, labels);
@@ -172,9 +174,7 @@ function customerName(
   const isBusiness = label !== '';
   const name = firstSaid(theirs, (message) => message.name);
   const ending = theirs.flatMap(({ text }) => text.split('\n').slice(-4));
-  const signature = theirs
-    .flatMap((message) => message.signature)
-    .filter((line) => !isOwnName(line));
+  const signature = theirs.flatMap((message) => message.signature);
   const said = [...ending, ...signature, name].flatMap((line) => line.split(/\s[|–-]\s/));
   // The agency pays, not whoever writes for it.
   const company =

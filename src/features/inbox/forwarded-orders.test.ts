@@ -295,6 +295,7 @@ test.each([
     { sender: 'Me@Example.com', body: 'Hello' },
     { from: 'Me@Example.com', full: { senderEmail: '' } },
   ],
+  [{ sender: 'Me@Example.com', body: 'A gate for jo@gmail.com' }, { from: 'jo@gmail.com' }],
   [
     { sender: 'Boss@gmail.com', body: 'From: Boss <boss@gmail.com>\n\nPlease attend' },
     { from: 'Boss@gmail.com', full: { senderEmail: '' } },

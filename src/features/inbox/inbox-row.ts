@@ -84,7 +84,7 @@ export function _mapInboxRow(row: InboxRow): ForwardedOrder {
     id: `fwd_${row.id}`,
     rowId: String(row.id),
     type,
-    from: full.from || row.sender || 'Unknown sender',
+    from: full.from || full.senderEmail || row.sender || 'Unknown sender',
     address: full.address,
     jobType: full.jobType,
     at,

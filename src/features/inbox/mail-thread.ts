@@ -6,6 +6,7 @@ import {
   businessDomainOf,
   isSameHouse,
 } from '#features/customers/customer-matching';
+import { readAddress } from '#features/customers/prefill-matching';
 import { SETTINGS } from '#platform/build-settings';
 import { type ForwardedMessage, readMessages, type Writer } from './forwarded-mail';
 import { type LabelledValue, labelledValues } from './order-labels';
@@ -31,11 +32,12 @@ interface MailThread {
 }
 
 /** What the forms on websites say of whoever fills them in. */
-export const NAMED = /^(?:your |full )?name\s*[:\t]\s*(\S.{1,58})$/im;
+export const NAMED =
+  /^(?:your |full |first |customer |client )?name(?:\s*[:\t]|$)\s*(\S.{1,58})$/im;
 const ASKS = /\b(?:please|can you|could|would|need|quote|price|attend|how much|work order)\b/i;
 
 export function readThread(mail: string, sender: Writer): MailThread {
-  const messages = readMessages(mail, sender).map(withoutOwnName);
+  const messages = withoutOwnName(readMessages(mail, sender));
   const asker = askerOf(messages);
   const theirs = messages.filter((message) => message === asker || isSameWriter(message, asker));
   const newest = theirs[0]!;
@@ -57,7 +59,7 @@ export function readThread(mail: string, sender: Writer): MailThread {
 
 /** The message of whoever asks for the work: others, the user among them, have only passed it on. */
 function askerOf(messages: readonly ForwardedMessage[]): ForwardedMessage {
-  const others = messages.filter(({ name, email }) => (name || email) && !isOwn(email));
+  const others = messages.filter(isStranger);
   const isUser = ({ name, email }: Writer) => name && _myOwnEmails().includes(folded(email));
   return (
     others.find(({ text }) => ASKS.test(text)) ??
@@ -68,6 +70,10 @@ function askerOf(messages: readonly ForwardedMessage[]): ForwardedMessage {
   );
 }
 
+function isStranger({ name, email }: Writer): boolean {
+  return (name || email) !== '' && !isOwn(email);
+}
+
 /** Also a colleague: the agency is the customer, whoever writes for it. */
 function isSameWriter(one: ForwardedMessage, other: ForwardedMessage): boolean {
   return one.email && other.email
@@ -76,16 +82,22 @@ function isSameWriter(one: ForwardedMessage, other: ForwardedMessage): boolean {
 }
 
 /**
- * Whoever bears the business's name is the business, from whichever address, or its website. That
- * writes for others, whatever it calls itself.
+ * Whoever bears the business's name is the business, from whichever address, or a program that writes
+ * for others, as its website does. Only a person who writes alone may be a customer of the same name.
  */
-function withoutOwnName(message: ForwardedMessage): ForwardedMessage {
-  const { name, email, text } = message;
-  if (isOwnName(name)) return { ...message, name: '', email: _myOwnEmails()[0] ?? '' };
-  return isOwn(email) && NAMED.test(text) ? { ...message, name: '' } : message;
+function withoutOwnName(messages: readonly ForwardedMessage[]): ForwardedMessage[] {
+  const isAlone = !messages.some((message) => isStranger(message) && !isOwnName(message.name));
+  return messages.map((message) => {
+    const { name, email, text, signature } = message;
+    const isForm = NAMED.test(text);
+    const isNamesake = isAlone && !isForm && !isOwn(email) && readAddress(email);
+    if (isOwnName(name) ? isNamesake : !isForm || !isOwn(email)) return message;
+    const others = signature.filter((line) => !isOwnName(line));
+    return { ...message, name: '', email: _myOwnEmails()[0] ?? '', signature: others };
+  });
 }
 
-export function isOwnName(name: string): boolean {
+function isOwnName(name: string): boolean {
   const core = _clientNameCore(name);
   return core !== '' && core === _clientNameCore(BIZ.name ?? '');
 }
