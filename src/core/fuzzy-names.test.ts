@@ -32,6 +32,9 @@ test.each([
   ['Reid Reed Read', true],
   ['Smith Smyth', true],
   ['Greene Green', true],
+  ['Graham Graeme', true],
+  ['Jo Joe', true],
+  ['Thompson Thomson', true],
   ['Michael Michelle Mick Mike', false],
   ['Daniel Danielle Dan Dean', false],
   ['Jack Jackie Jake', false],
@@ -42,8 +45,12 @@ test.each([
   ['Mary Moore', false],
   ['1 11', false],
   ['Hall Hale Hill', false],
+  ['Lee Leah', false],
+  ['Mary Marie Maria', false],
+  ['Sarah Zara', false],
+  ['Yvonne Ivan', false],
 ])('%s: one sound is %s', (names, isOne) => {
-  const words = names.split(' ');
+  const words = names.toLowerCase().split(' ');
   const pairs = words.flatMap((name, at) => words.slice(at + 1).map((other) => [name, other]));
   expect(pairs.filter(([name, other]) => isHomophone(name!, other!) !== isOne)).toEqual([]);
 });

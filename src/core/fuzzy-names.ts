@@ -29,39 +29,46 @@ export function _fuzzKey(text: string): string {
   return SOUNDS.reduce((key, [sound, folded]) => key.replace(sound, folded), text.toLowerCase());
 }
 
-/**
- * Spellings of one sound; the order matters. Unlike those above they keep what makes another name: Jack is
- * neither Jake nor Jackie.
- */
-const SPELLINGS: readonly (readonly [RegExp, string])[] = [
-  [/^sean$/, 'shaun'],
-  [/^g(?=[ei])/, 'j'],
-  [/^jeo/, 'je'],
-  [/^ch(?=r)/, 'k'],
-  [/^th/, 't'],
-  [/ph|v/g, 'f'],
-  [/c(?=[eiy])|z/g, 's'],
-  [/ck?(?!h)/g, 'k'],
-  [/(?<=[^cst])g?h/g, ''],
-  [/a[eiy]/g, 'a'],
-  [/aw/g, 'au'],
-  [/ew/g, 'u'],
-  [/ey$|ie$/, 'i'],
-  [/e[aei]|ie/g, 'ee'],
-  [/y/g, 'i'],
-  // Anne and Greene, but not Michelle
-  [/(?<=[^aeioul]{2}|ee.)e$/, ''],
-  [/([^aeiou\d])\1/g, '$1'],
-  // Only the first vowel is told apart from others: Allen and Alan
-  [/(?<=[aeiou][^aeiou]+)[aeiou](?=[^aeiou])/g, 'a'],
-];
+/** Names that only their spelling tells apart; each stands here once. */
+const ONE_SOUND = `aaron arron, abby abbey abbie, adrian adrien, aidan aiden,
+  alan allan allen, ally allie, anderson andersen, andy andi, ann anne, annabel annabelle,
+  anthony antony, ashley ashleigh ashlee, barry barrie, billy billie, bobby bobbie, brett bret,
+  brian bryan, bronwyn bronwen, brown browne, burke bourke, caitlin kaitlyn katelyn, carl karl,
+  carly karly carley, carol carole, cath kath, catherine katherine kathryn cathryn katharine,
+  cathy kathy, charlie charli charley, cheryl sheryl, chris kris, christie christy kristy kristie,
+  christina kristina, christine kristine, claire clare, clark clarke, colin collin, connor conor,
+  cook cooke, corey cory, danny danni, darryl daryl, davis davies, debbie debby, deborah debra,
+  diane dianne, dixon dickson, dylan dillon, elizabeth elisabeth, elliot elliott, eric erik,
+  ewan euan, frances francis, fraser frazer, gail gayle gale, gary garry, geoff jeff,
+  geoffrey jeffrey, gerard gerrard, gerry jerry, gill jill, glen glenn, graham graeme grahame,
+  gray grey, green greene, greg gregg, hansen hanson, hayes hays, hayley haley hailey haylee,
+  hugh huw, ian iain, isabel isabelle isobel, jackie jacqui jacky, jamie jaimie, jared jarrod,
+  jennifer jenifer, jenny jennie, jesse jessie, jo joe, jodie jody jodi, john jon,
+  johnston johnstone, jonathan jonathon, karen karyn karin, kate cate, kelly kelley kellie,
+  kerry kerrie kerri, kieran keiran, kim kym, kirsty kirstie, kylie kylee, lachlan lochlan,
+  laurence lawrence, laurie lawrie, leanne lianne leeanne, lee leigh li, lesley leslie, lewis louis,
+  lily lilly, lindsay lindsey, lynn lyn lynne, macdonald mcdonald, mackay mckay, mackenzie mckenzie,
+  maclean mclean mcclean, maddie maddy, madeleine madeline, madison maddison, marcus markus,
+  marie maree, mark marc, martin martyn, matthew mathew, matthews mathews,
+  megan meghan meagan meaghan, meyer myer, michael micheal, miller millar,
+  mohammed muhammad mohamed mohammad, natalie nathalie, neil neal, nicholas nicolas, nick nic,
+  nicky nikki nicki, nielsen neilson nielson, obrien obryan, oneill oneil, payne paine,
+  pearce pierce, peter peta, petersen peterson, philip phillip, phillips philips, rachel rachael,
+  ray rae, reid reed read, renee rene, rhys reece, rick ric, riley reilly, robin robyn,
+  rogers rodgers, ros roz, russell russel, sally sallie, sandy sandi, sara sarah, sean shaun shawn,
+  shane shayne, sharon sharyn, sharp sharpe, shelley shelly, shepherd sheppard, smith smyth,
+  sonia sonya, sophia sofia, sophie sofie, stacey stacy, stephanie stefanie, stephens stevens,
+  stephenson stevenson, steven stephen, stuart stewart, sydney sidney, tania tanya, taylor tayla,
+  teresa theresa, terry terri, thompson thomson, tony toni, tracey tracy, trudy trudi, tyler tyla,
+  vicki vicky vickie, vivian vivien, white whyte, zac zach zack zak, zoe zoey`;
 
-/** Whether only their spelling tells two names apart: whoever writes what was said has to guess. */
+const SOUND_OF: ReadonlyMap<string, string> = new Map(
+  ONE_SOUND.split(/,\s+/).flatMap((names) => names.split(/\s+/).map((name) => [name, names])),
+);
+
+/** Whether two lower-case names are one to the ear: whoever writes what was said has to guess. */
 export function isHomophone(name: string, other: string): boolean {
-  const [sound, otherSound] = [name, other].map((text) =>
-    SPELLINGS.reduce((key, [spelling, plain]) => key.replace(spelling, plain), text.toLowerCase()),
-  );
-  return sound === otherSound;
+  return name === other || (SOUND_OF.has(name) && SOUND_OF.get(name) === SOUND_OF.get(other));
 }
 
 /** The Levenshtein distance of two texts. */

@@ -89,7 +89,7 @@ test.each<[ReturnType<typeof readAnswer>, string[]]>([
     ],
   ],
   ['another', ['find another', 'no, find another one', 'yes, a different one', 'another time']],
-  ['later', ['don’t send it', 'no, don’t send it', 'not yet', 'maybe later']],
+  ['later', ['don’t send it', 'no, don’t send it yet', 'not yet', 'maybe later']],
   [
     'fine',
     ['that’s right', 'beauty', 'all good', 'All good, mate', 'go', 'right', 'it’s done', 'good.'],

@@ -34,7 +34,7 @@ const PHRASES = {
   whole: 'go, go it, right, its right, good, its good, done, its done',
   /** Says nothing by itself. */
   small: `um, umm, uh, ah, er, hmm, oh, well, mate, please, thanks, thank you, cheers, ta, just, then,
-    now, it, that, this, them, those, all, find, that one, this one, the draft, the drafts,
+    now, yet, it, that, this, them, those, all, find, that one, this one, the draft, the drafts,
     the invoice, the invoices, the quote, the job, the booking, the lot, for now, for later,
     for me, i reckon, leave it, leave that, leave them, go on, shell be right, she will be right,
     dont worry, dont worry about it`,
