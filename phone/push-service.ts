@@ -1,3 +1,4 @@
+import { wait } from '#core/waits';
 import type { PushMessage, PushNotifications } from '#platform/phone-plugins';
 
 /** The push service of a phone, played by the server that the page came from: it answers a knock. */
@@ -27,13 +28,12 @@ export const pushService: PushNotifications = {
 
 async function listen(token: string): Promise<void> {
   for (;;) {
-    try {
-      const { status } = await fetch(`/push?token=${token}`);
-      if (status === 200) {
-        for (const listener of messageListeners) listener({ data: { kind: 'rail' } });
-      }
-    } catch {
-      await new Promise((resolve) => setTimeout(resolve, AGAIN_MS));
+    const { status } = await fetch(`/push?token=${token}`).catch(() => Response.error());
+    if (status === 200) {
+      for (const listener of messageListeners) listener({ data: { kind: 'rail' } });
+    } else if (status !== 204) {
+      // Only the server itself holds its answer back until there's news.
+      await wait(AGAIN_MS);
     }
   }
 }

@@ -45,12 +45,13 @@ async function call(name: string, body: object) {
   return { status: response.status, body: await response.json() };
 }
 
-/** Somebody types the code that the page shows, which is closed before it has heard of that. */
+/** Somebody types the code that the page shows, which closes by itself once the page has heard of that. */
 async function join(page: Page): Promise<Phone> {
   const code = await page.locator('#crew-code strong').textContent();
   const { body } = await call('confirm-connection', { code: code!.replace(' ', '') });
   const ends = { connection_id: body.connection_id, token: body.your_token };
-  await press(page, '#m-crewadd', 'Cancel');
+  const cancel = page.locator('#m-crewadd').getByRole('button', { name: 'Cancel' });
+  await cancel.evaluateAll(([shown]) => (shown as HTMLElement | undefined)?.click());
   let sent = 0;
   return {
     tell: async (type, payload) => {

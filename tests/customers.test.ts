@@ -10,6 +10,7 @@ import {
   signUp,
   startApp,
   stored,
+  storeRecords,
 } from './running-app';
 
 let app: RunningApp;
@@ -85,6 +86,9 @@ test('what one device adds, changes and deletes, the other one shows', async () 
   await press(office, '#m-subbies', 'Save Subbie');
 
   await expectNews(phone, '#client-list .card:has-text("Anna")');
+  const [anna] = await stored<Customer>(app, 'cust', email);
+  await storeRecords(app, email, 'jobs', [{ id: 'tap', customerId: anna!.id }]);
+  await expectNews(phone, '#client-list .card:has-text("1 job")');
   await press(phone, '#s-clients', 'Subbies');
   await press(phone, '#m-subbies', 'Edit Harbour Electrical');
   await phone.fill('#sub-abn', '51 824 753 556');

@@ -187,6 +187,34 @@ describe.each([390, 1280])('Back in a browser, %i px wide,', (width) => {
     await expectToLeave(tab);
   });
 
+  test('closes a list of suggestions and leaves its form open', async () => {
+    const tab = await framePage(width);
+    const list = tab.locator('#work-ac');
+    const expectOnlyForm = async () => {
+      await list.waitFor({ state: 'hidden' });
+      expect(await tab.isVisible('#m-first')).toBe(true);
+    };
+    await tab.click('#opener');
+    await tab.fill('#work', 'tile');
+    await tab.goBack();
+    await expectOnlyForm();
+    expect(await tab.inputValue('#work')).toBe('tile');
+
+    // What closed by itself or by hand costs no second press.
+    await tab.fill('#work', 'tiles');
+    for (const close of ['Escape', 'Tab']) {
+      await tab.fill('#work', 'tile');
+      await tab.keyboard.press(close);
+      await expectOnlyForm();
+    }
+    await tab.fill('#work', 'tile');
+    await tab.click('.aci');
+    await tab.goBack();
+    await tab.waitForSelector('#m-first', { state: 'hidden' });
+    await tab.goForward();
+    await expectToLeave(tab);
+  });
+
   test('closes what opened by itself after the last Back, in the place that this one left', async () => {
     const tab = await framePage(width);
     await tab.click('#opener');

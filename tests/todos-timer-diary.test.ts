@@ -1,14 +1,19 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
-import type { Job } from '#core/types';
+import type { Job, TimeEntry } from '#core/types';
 import {
   expectMessage,
+  fetchNews,
+  logIn,
+  openSettings,
   press,
   type RunningApp,
   saveElsewhere,
   signUp,
   startApp,
+  stored,
+  storeRecords,
 } from './running-app';
 
 let app: RunningApp;
@@ -35,6 +40,13 @@ async function openWithJobs(email: string): Promise<Page> {
     { ...job, id: 'j_bob', customerName: 'Bob' },
   ]);
   return page;
+}
+
+async function turnOnTimers(page: Page): Promise<void> {
+  await openSettings(page, 'Business');
+  await page.check('#s-timer-enabled');
+  await press(page, '#m-set-business', 'Back');
+  await press(page, '#m-settings', 'Back');
 }
 
 async function openJob(page: Page, customer: string): Promise<void> {
@@ -68,12 +80,7 @@ test('a to-do belongs to its job, and the top bar counts it while it is overdue'
 
 test('one job is timed at a time, until it is done, and its diary tells of it', async () => {
   const page = await openWithJobs('timer@example.com');
-  await page.click('#tb-settings');
-  await page.click('#set-sections .card:has(:text-is("Business"))');
-  await page.check('#s-timer-enabled');
-  await press(page, '#m-set-business', 'Back');
-  await press(page, '#m-settings', 'Back');
-
+  await turnOnTimers(page);
   await openJob(page, 'Ann');
   await press(page, '#m-jobd', '▶ Start timer');
   await page.waitForSelector('#jd-body :text("RUNNING")');
@@ -98,6 +105,46 @@ test('one job is timed at a time, until it is done, and its diary tells of it', 
   await page.waitForSelector('#jdiary-body :text("Job completed")');
   await press(page, '#m-jobdiary', 'Back');
   await press(page, '#m-jobd', 'Back');
+});
+
+test('two people correct a session, and what each of them changed stands', async () => {
+  const email = 'hours@example.com';
+  const office = await openWithJobs(email);
+  await turnOnTimers(office);
+  const { page: ute, context } = await app.openDevice();
+  await logIn(ute, email);
+  const at = (time: string) => new Date(`${addDays(todayStr(), -1)}T${time}`).toISOString();
+  const session = { id: 's1', jobId: 'j_ann', start: at('09:00:42'), end: at('10:00:07') };
+  await storeRecords<TimeEntry>(app, email, 'times', [session]);
+  for (const page of [office, ute]) {
+    await fetchNews(page);
+    await openJob(page, 'Ann');
+    await page.click('.timer-session');
+  }
+  const correct = async (page: Page, field: string, time: string) => {
+    await page.fill(field, time);
+    await press(page, '#m-tmr-edit', 'Save');
+    await expectMessage(page, 'Time saved');
+  };
+  const expectStored = (start: string, end: string) =>
+    expect
+      .poll(() => stored(app, 'times', email))
+      .toMatchObject([{ start: at(start), end: at(end) }]);
+  await correct(office, '#tmr-finish', '12:00');
+  await expectStored('09:00:42', '12:00:42');
+  await fetchNews(ute);
+  await correct(ute, '#tmr-start', '08:30');
+  await expectStored('08:30', '12:00:42');
+
+  // Without signal, and before the other one.
+  await context.setOffline(true);
+  await ute.click('.timer-session');
+  await correct(ute, '#tmr-finish', '13:00');
+  await fetchNews(office);
+  await office.click('.timer-session');
+  await correct(office, '#tmr-start', '08:00');
+  await context.setOffline(false);
+  await expectStored('08:00', '13:00');
 });
 
 test('a place that was found answers to its nickname, and is forgotten on request', async () => {

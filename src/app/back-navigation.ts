@@ -8,6 +8,7 @@ import { followBack } from '#ui/back-steps';
 import { escapeDialog } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { closeSurface, frontSurface } from '#ui/screens';
+import { closeSuggestions } from '#ui/type-ahead';
 
 const LEAVE_WITHIN_MS = 2000;
 
@@ -19,7 +20,7 @@ export function installBackNavigation(): void {
 
 /** True when something was open and has been closed. */
 function closeOnTop(): boolean {
-  if (escapeDialog() || coachDismiss() || closeQuickAdd()) return true;
+  if (escapeDialog() || coachDismiss() || closeQuickAdd() || closeSuggestions()) return true;
   const front = frontSurface();
   if (front) closeSurface(front);
   return front !== undefined;

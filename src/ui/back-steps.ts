@@ -1,7 +1,7 @@
 /** The entries of the page's history: the browser's Back takes them before it leaves the page. */
 
 /** Whatever Back closes. */
-const OPEN = 'dialog[open], .fs-screen.open, .mo.open, .overlay:not([hidden])';
+const OPEN = 'dialog[open], .fs-screen.open, .mo.open, .overlay:not([hidden]), .acd.show';
 
 /** How many entries the page stands beyond its first. */
 let steps = 0;

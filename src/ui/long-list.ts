@@ -21,7 +21,8 @@ export function paintCards<T extends { id: string }>(
   const list = element(place);
   // At its top, or on a tab that doesn't show, nobody needs what was scrolled to before.
   if (list.getBoundingClientRect().top > -innerHeight) drawn.delete(list);
-  draw(list, records, card);
+  // Cards also show what isn't in their records: the same list is drawn anew where somebody asks for it.
+  draw(list, [...records], card);
 }
 
 function draw<T extends { id: string }>(

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { addBackStep } from './back-steps';
 import { calmMotion } from './motion';
 import { paint, type Paintable } from './paint';
 
@@ -12,7 +13,8 @@ interface TypeAheadOptions<T> {
   onPick?: (item: T) => void;
 }
 
-const bound = new WeakSet<HTMLElement>();
+/** The lists by their fields. */
+const bound = new WeakMap<Element, { close: () => boolean }>();
 
 /** A press on a row leaves the cursor in the field, also where a label lies around both. */
 function keepFocus(event: Event): void {
@@ -31,9 +33,14 @@ export function setupAutocomplete<T>(
   const input = document.getElementById(inputId) as HTMLInputElement | null;
   const drop = document.getElementById(dropId);
   if (!input || !drop || bound.has(input)) return;
-  bound.add(input);
+  const suggestions = new Suggestions(input, drop, options);
+  bound.set(input, suggestions);
+  suggestions.listen();
+}
 
-  new Suggestions(input, drop, options).listen();
+/** Hides the list on show, which belongs to the field with the cursor; false when there is none. */
+export function closeSuggestions(): boolean {
+  return bound.get(document.activeElement!)?.close() ?? false;
 }
 
 class Suggestions<T> {
@@ -65,6 +72,13 @@ class Suggestions<T> {
     input.addEventListener('blur', () => {
       setTimeout(() => document.activeElement === input || this.show(false), 150);
     });
+  }
+
+  /** True when it was open. */
+  close(): boolean {
+    const wasOpen = this.drop.classList.contains('show');
+    this.show(false);
+    return wasOpen;
   }
 
   private draw(): void {
@@ -104,6 +118,7 @@ class Suggestions<T> {
   private show(on: boolean): void {
     this.drop.classList.toggle('show', on);
     this.input.setAttribute('aria-expanded', String(on));
+    if (on) addBackStep();
   }
 
   private pick(item: T): void {

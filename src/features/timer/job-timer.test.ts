@@ -158,7 +158,7 @@ test.each([
   ['23:00', '02:30', 3.5],
   ['23:00', '23:00', 24],
 ])('from %s to %s are %s hours', (from, to, hours) => {
-  const start = new Date(`2026-03-31T${from}`).toISOString();
+  const start = new Date(`2026-03-31T${from}:42`).toISOString();
   expect(timerSessionMs(session({ start, end: endAfter(start, to) }))).toBe(hours * HOUR);
 });
 

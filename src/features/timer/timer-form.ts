@@ -1,6 +1,6 @@
 /** Sessions entered or corrected by hand. */
 import { DAY_MS, todayStr } from '#core/days';
-import { freshId } from '#core/records';
+import { changedFields, freshId } from '#core/records';
 import type { TimeEntry } from '#core/types';
 import { change, find, put } from '#data/records';
 import { crewById, crewLabel } from '#features/crew/crew-roster';
@@ -72,13 +72,7 @@ export function openTimerAdd(jobId: string): void {
 export function openTimerEdit(sessionId: string): void {
   const session = find('timeEntries', sessionId);
   if (!session) return;
-  const { jobId = '', start, end, note } = session;
-  openForm(jobId, sessionId, {
-    date: _timeDay(start),
-    start: _hhmm(start),
-    finish: _hhmm(end),
-    note,
-  });
+  openForm(session.jobId ?? '', sessionId, textsOf(session));
 }
 
 /**
@@ -110,7 +104,7 @@ function openForm(jobId: string, sessionId: string | null, shown: Partial<Fields
 
 function saveTimerSession(): void {
   const fields = readTexts(FIELDS);
-  const { date, start, finish, note } = fields;
+  const { date, start, finish } = fields;
   if (!date || !start) {
     refuse('Date and start time are required', date ? FIELDS.start : FIELDS.date);
     return;
@@ -119,23 +113,43 @@ function saveTimerSession(): void {
     refuse('Add the finish time too', FIELDS.finish);
     return;
   }
-  const began = new Date(`${date}T${start}`).toISOString();
-  let isSaved = true;
-  const times: Partial<TimeEntry> = { start: began, end: finish ? endAfter(began, finish) : null };
-  if (_timerEditId) {
-    // The form shows whole minutes and less than a day: only what was changed there may change.
-    const isSameTime = (['date', 'start', 'finish'] as const).every(
-      (field) => fields[field] === openedWith[field],
-    );
-    isSaved = !!change('timeEntries', _timerEditId, {
-      ...(isSameTime ? {} : times),
-      ...(note !== openedWith.note && { note }),
+  const isNew = !_timerEditId;
+  const session = find('timeEntries', _timerEditId);
+  if (session) change('timeEntries', session.id, corrections(session, fields));
+  if (isNew) {
+    put('timeEntries', {
+      id: freshId('tm_'),
+      jobId: _timerEditJobId,
+      ...sessionOf(fields),
+      who: '',
     });
-  } else {
-    put('timeEntries', { id: freshId('tm_'), jobId: _timerEditJobId, ...times, who: '', note });
   }
   closeM('m-tmr-edit');
-  toast(isSaved ? 'Time saved' : 'This time entry has been deleted');
+  toast(session || isNew ? 'Time saved' : 'This time entry has been deleted');
+}
+
+/**
+ * Only what the person has changed: somebody else may have ended the session since the form opened, and it
+ * may be longer than the day that the form shows.
+ */
+function corrections(session: TimeEntry, fields: Fields): Partial<TimeEntry> {
+  const shown = textsOf(session);
+  const texts = { ...shown, ...changedFields(openedWith, fields) };
+  const changed = changedFields(sessionOf(shown), sessionOf(texts));
+  // The start keeps its seconds, and the new end goes by them.
+  if (!changed.end || changed.start) return changed;
+  return { ...changed, end: endAfter(session.start ?? '', texts.finish) };
+}
+
+function textsOf({ start, end, note = '' }: TimeEntry): Fields {
+  return { date: _timeDay(start), start: _hhmm(start), finish: _hhmm(end), note };
+}
+
+function sessionOf({ date, start, finish, note }: Fields): Partial<TimeEntry> {
+  // As an import may have left it.
+  if (!date || !start) return {};
+  const began = new Date(`${date}T${start}`).toISOString();
+  return { start: began, end: finish ? endAfter(began, finish) : null, note };
 }
 
 function refuse(reason: string, field: string): void {

@@ -77,12 +77,16 @@ function timerOverrunSetEnd(): void {
   if (fixed) toast(`Fixed — ${fmtDur(timerSessionMs(fixed))} logged`);
 }
 
-/** The first moment after the start at which the clock shows this time, as a timestamp. */
+/**
+ * The first moment after the start at which the clock shows this time, as a timestamp: as late in its minute
+ * as the start, or 9am to 2pm would be a minute less than five hours.
+ */
 export function endAfter(start: string, time: string): string {
+  const began = Date.parse(start);
+  const momentOn = (day: string) => Date.parse(`${day}T${time}`) + (began % 60_000);
   const day = _timeDay(start);
-  const end = new Date(`${day}T${time}`);
-  const late = end.getTime() > Date.parse(start) ? end : new Date(`${addDays(day, 1)}T${time}`);
-  return late.toISOString();
+  const end = momentOn(day) > began ? momentOn(day) : momentOn(addDays(day, 1));
+  return new Date(end).toISOString();
 }
 
 function timerOverrunKeepRunning(): void {
