@@ -945,10 +945,10 @@ where link.id = given.id and not exists (
 
 create unique index if not exists vlm_approvals_number on public.vlm_approvals (user_id, number);
 
--- A document keeps its link, since a customer may have it: of two that devices register before they hear
--- of each other the first stands, and the other device learns it from the answer. Registering a link again
--- refreshes what its page shows, and an approval given on it stands. A quote that has become an invoice
--- starts afresh.
+-- A document keeps its link and its number, since a customer may have them: of two that devices register
+-- before they hear of each other the first stands, and the other device learns it from the answer.
+-- Registering a link again refreshes what its page shows, and an approval given on it stands. A quote that
+-- has become an invoice starts afresh.
 create or replace function private.keep_approval() returns trigger
 language plpgsql
 as $$
@@ -959,6 +959,7 @@ begin
     return new;
   end if;
   new.token := old.token;
+  new.number := coalesce(old.number, new.number);
   if old.status = 'approved' and new.approved_total is not distinct from old.approved_total then
     new.status := old.status;
     new.approved_at := old.approved_at;

@@ -221,6 +221,73 @@ test('ongoing work stays booked after its first claim, and its rest is asked for
   await page.waitForSelector('#ai-preview:has-text("INV-002") .total:has-text("$7,000.00")');
 });
 
+test('a paid deposit leaves the work to be done, and its rest is asked for then', async () => {
+  const email = 'part@example.com';
+  const page = await openBusiness(email, [{ ...deck, price: 4000 }], []);
+  const job = async () => (await stored<Job>(app, 'jobs', email))[0];
+  await page.click('.tl-name:has-text("Anna")');
+  await press(page, '#jd-foot', 'Invoice');
+  await press(page, '#m-autoinv', 'Send Invoice ➤');
+  await sendAnyway(page, 'INV-001');
+  await expect.poll(job).toMatchObject({ status: 'invoiced' });
+
+  // The customer pays half of it first.
+  await page.click('.nb[data-s="docs"]');
+  await page.click('#s-docs .card:has-text("INV-001")');
+  await press(page, '#docd-foot', 'Edit');
+  await page.fill('#d-line-price-0', '2000');
+  await press(page, '#m-doc', 'Save & preview');
+  await press(page, '#docd-foot', 'Mark Paid');
+  await page.click('.nb[data-s="week"]');
+  await press(page, '.tlr:has-text("Confirmed")', 'Done');
+  await page.waitForSelector('#ai-unclear:has-text("INV-001 bills $2,000.00 of $4,000.00")');
+  await press(page, '#m-autoinv', 'Skip');
+  await page.waitForSelector(`${NEEDS_INVOICE}:has-text("Anything else to bill?")`);
+  await press(page, NEEDS_INVOICE, 'Invoice');
+  await press(page, '#ai-unclear', 'Add the rest');
+  await page.waitForSelector('#ai-preview:has-text("Deck (balance)") .total:has-text("$2,000.00")');
+  await press(page, '#m-autoinv', 'Send Invoice ➤');
+  await sendAnyway(page, 'INV-002');
+  await expect.poll(job).toMatchObject({ status: 'invoiced' });
+  await page.waitForSelector(NEEDS_INVOICE, { state: 'hidden' });
+});
+
+test('work without a price is asked for, and whoever makes it cheaper reads what its invoice says', async () => {
+  const email = 'free@example.com';
+  const page = await openBusiness(email, [{ ...deck, price: 0 }], []);
+  const edit = async (field: string, value: string) => {
+    await page.click('.nb[data-s="jobs"]');
+    await page.click('#jobs-list .card-title');
+    await press(page, '#jd-foot', 'Edit');
+    await page.fill(field, value);
+  };
+  await press(page, '.tlr', 'Done');
+  await page.waitForSelector(`${NEEDS_INVOICE}:has-text("No price yet")`);
+  await press(page, NEEDS_INVOICE, 'Invoice');
+  await page.fill('#d-line-desc-0', 'Tap replaced');
+  await page.fill('#d-line-price-0', '330');
+  await press(page, '#m-doc', 'Save & preview');
+  await press(page, '#docd-foot', 'Email Invoice');
+  await sendAnyway(page, 'INV-001');
+  await press(page, '#m-docd', 'Back');
+
+  // Filled in for the books, the price isn't billed again.
+  await edit('#j-price', '330');
+  await press(page, '#m-job', 'Save Job');
+  await edit('#j-line-desc', 'Goodwill');
+  await page.fill('#j-line-price', '-50');
+  await press(page, '#m-job', 'Save Job');
+  await expectMessage(page, 'INV-001 still comes to $330.00');
+  await press(page, '#toast', 'Open');
+  await press(page, '#docd-foot', 'Edit');
+  await page.fill('#d-line-price-0', '280');
+  await press(page, '#m-doc', 'Save & preview');
+  await press(page, '#m-docd', 'Back');
+  await page.click('.nb[data-s="week"]');
+  await page.waitForSelector(NEEDS_INVOICE, { state: 'hidden' });
+  await expect.poll(() => stored<Job>(app, 'jobs', email)).toMatchObject([{ status: 'invoiced' }]);
+});
+
 test('a quote for extra work leaves its job booked, and is the one that goes out', async () => {
   const email = 'bob@example.com';
   const page = await openBusiness(email, [deck], [step]);

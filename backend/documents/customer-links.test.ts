@@ -193,6 +193,9 @@ test('an invoice’s number is given out once, also when its invoice has been de
   expect(await give('n4', 'INV-100')).toBe(409);
   expect(await give(first.quote_id, 'INV-100')).toBe(201);
   expect(await give('n4', 'INV-101')).toBe(201);
+  // Another device has called it something else meanwhile: the customer may have the first.
+  expect(await give('n4', 'INV-102')).toBe(201);
+  expect(await approvals('quote_id=eq.n4')).toMatchObject([{ number: 'INV-101' }]);
 });
 
 test('links from before numbers were given out all stay, and keep theirs to themselves', async () => {

@@ -14,6 +14,7 @@ import {
   repairSentInvoiceJobStates,
   repairSentNumbers,
   repairSettledTwice,
+  repairUnsentInvoices,
 } from '#features/documents/doc-repairs';
 import { unbill } from '#features/expenses/billing-on';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
@@ -68,6 +69,7 @@ const REPAIRS = {
   'default vehicle': ensureDefaultVehicle,
   'quote links': backfillQuoteInvoiceLinks,
   'invoice scopes': backfillInvoiceScope,
+  'invoices that never left': repairUnsentInvoices,
   'numbers in e-mails': repairSentNumbers,
   'document numbers': repairDocNumberClashes,
   'approval placeholders': repairLegacyApprovalPlaceholders,

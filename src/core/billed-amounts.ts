@@ -1,24 +1,29 @@
 /**
- * What invoices note of the work that they bill, and how much of each piece they have settled, before GST: a
- * price may rise after its invoice, or have been corrected there first.
+ * What invoices note of the work that they bill, and how much of each piece they have settled, before GST. An
+ * invoice bills what its lines come to. What it lacks as a whole is still to bill; what has only been moved
+ * between its lines, split or put in other words isn't.
  */
-import { lineTotal } from './money';
-import { toCents } from './numbers';
+import { HALF_CENT, lineTotal } from './money';
+import { toCents, toNumber } from './numbers';
 import { isObject } from './text';
-import type { Doc, LineItem } from './types';
+import type { BilledPiece, Doc, LineItem } from './types';
 
 interface Work {
   readonly id: string;
   readonly lines: readonly LineItem[];
+  /** What it's worth by now. */
+  readonly amount: number;
 }
 
-/** What the invoices say of one note: two people may bill it, or leave it, apart from each other. */
-interface Share {
-  readonly of: string;
-  billed?: number;
-  left?: number;
-  isBitByBit?: boolean;
+/** Endless where an invoice bills a piece whole, whatever it comes to later. */
+interface Settled {
+  readonly settled: number;
+  /** What the piece was worth when that was noted: what is left of it was never billed. */
+  readonly noted: number;
 }
+
+/** Nobody is asked for less. */
+const LEAST_MISSING = 1;
 
 /** Undefined on an invoice from before they noted their work. */
 export function notes({ pieces }: Doc, id: string): boolean | undefined {
@@ -29,80 +34,159 @@ export function billsQuote(invoice: Doc, { id, invoicedId }: Doc): boolean {
   return notes(invoice, id) ?? invoicedId === invoice.id;
 }
 
-/** Answers for each piece; endless where an invoice bills whatever it comes to. */
+/** Whether an invoice leaves some of its work for another one, as far as it tells by itself. */
+export function billsPart(invoice: Doc): boolean {
+  const { pieces = [] } = invoice;
+  // A business has thousands of older ones.
+  if (!pieces.some(({ ongoing }) => ongoing)) return false;
+  let missing = 0;
+  for (const { from, to, isByLines } of sharesOf(invoice).values()) {
+    if (isByLines && to < Infinity) missing += to - from;
+  }
+  for (const { amount = 0, answer } of pieces) {
+    if (answer === 'leave') missing -= amount;
+  }
+  for (const line of linesOf(invoice)) missing -= Math.max(0, lineTotal(line));
+  return toCents(missing) >= LEAST_MISSING;
+}
+
+/** Answers for each piece. */
 export function settledAmounts(
   works: readonly Work[],
   invoices: readonly Doc[],
-  isOngoing: boolean | undefined,
-): (id: string) => {
-  readonly billed: number;
-  readonly settled: number;
-  readonly isBitByBit: boolean;
-} {
-  const owners = new Map(works.flatMap(({ id, lines }) => lines.map((line) => [line.id, id])));
-  const shares = new Map<string, Share>();
+  isOngoing = false,
+): (id: string) => Settled {
+  const sums = new Map<string, { billed: number; left: number; noted: number }>();
   for (const invoice of invoices) {
-    const written = writtenFor(invoice, owners);
+    for (const [id, amount] of billedOn(invoice, works, isOngoing)) {
+      const sum = sums.get(id) ?? { billed: 0, left: 0, noted: 0 };
+      sums.set(id, { ...sum, billed: sum.billed + amount });
+    }
     for (const note of invoice.pieces ?? []) {
-      const { id, of = id, amount = Infinity, ongoing, answer } = note;
-      const share = shares.get(id) ?? { of };
-      shares.set(id, share);
-      if (answer === 'leave') share.left = Math.max(share.left ?? 0, amount);
-      // Somebody else may have put it on the invoice all the same.
-      if (answer && !written.has(id)) continue;
-      const onLines = written.get(id) ?? 0;
-      // Ongoing work is billed bit by bit; else a lower line is a better price.
-      const isBitByBit = Boolean(isOngoing || ongoing) && amount < Infinity;
-      share.isBitByBit ||= isBitByBit;
-      const isPart = answer || isBitByBit;
-      share.billed = (share.billed ?? 0) + (isPart ? onLines : Math.max(amount, onLines));
+      const sum = sums.get(note.of ?? note.id)!;
+      const { amount = Infinity, answer } = note;
+      if (answer === 'charge') continue;
+      if (answer) sum.left += amount;
+      sum.noted = Math.max(sum.noted, settledBefore(note) + amount);
     }
   }
   return (id) => {
-    const its = [...shares.values()].filter(({ of }) => of === id);
-    const sum = (amounts: readonly number[]) =>
-      toCents(amounts.reduce((total, one) => total + one, 0));
-    return {
-      billed: sum(its.map(({ billed = 0 }) => billed)),
-      // A discount comes to less than nothing.
-      settled: sum(its.map(({ left, billed = left ?? 0 }) => Math.max(billed, left ?? billed))),
-      isBitByBit: its.some((share) => share.isBitByBit),
-    };
+    const { billed = 0, left = 0, noted = 0 } = sums.get(id) ?? {};
+    // Two people may bill the same, or leave it, apart from each other.
+    return { settled: toCents(Math.max(billed, Math.min(billed + left, noted))), noted };
   };
 }
 
-/** What an invoice's lines come to for each note: its own ones, or what was typed in their place. */
-function writtenFor(
-  invoice: Doc,
-  owners: ReadonlyMap<string | undefined, string>,
-): ReadonlyMap<string, number> {
-  const { pieces = [] } = invoice;
-  const noted = new Set(pieces.map(({ id }) => id));
-  const sums = new Map<string, number>();
-  let typed = 0;
-  for (const line of linesOf(invoice)) {
-    const id = [line.id, owners.get(line.id)].find((owner) => owner && noted.has(owner));
-    if (id) sums.set(id, (sums.get(id) ?? 0) + lineTotal(line));
-    else typed += lineTotal(line);
-  }
-  const replaced = pieces.filter(({ id, answer }) => !answer && !sums.has(id));
-  for (const { id, amount = 0 } of replaced) {
-    const isLast = id === replaced.at(-1)!.id;
-    const taken = Math.max(0, isLast ? typed : Math.min(amount, typed));
-    sums.set(id, taken);
-    typed -= taken;
-  }
-  return sums;
+/**
+ * The rest of a piece is named after what had been settled of it: whoever finds it apart names it alike. One that
+ * was billed and taken off that invoice again is another one.
+ */
+export function restId(id: string, settled: number, invoices: readonly Doc[]): string {
+  let name = `${id}+${settled}`;
+  while (invoices.some((invoice) => notes(invoice, name))) name += '_';
+  return name;
 }
 
-/** What a customer reads for the rest of some work: what came on top, by its name. */
+/** What had been settled of a piece before an invoice billed this of it. */
+export function settledBefore({ id, of }: BilledPiece): number {
+  return of ? toNumber(id.slice(of.length + 1)) : 0;
+}
+
+/** How much an invoice bills of each piece. */
+function billedOn(
+  invoice: Doc,
+  works: readonly Work[],
+  isOngoing: boolean,
+): ReadonlyMap<string, number> {
+  const shares = sharesOf(invoice);
+  const { written, typed } = writtenFor(invoice, works, shares);
+  const parts = Array.from(shares, ([id, { from, to, isByLines }]) => {
+    const lines = written.get(id) ?? 0;
+    const most = Math.max(to - from, lines);
+    if (!(isOngoing || isByLines) || most === Infinity) {
+      return { id, lines, wanted: lines, billed: most };
+    }
+    const work = works.find((one) => one.id === id);
+    // What a crew member has added is priced on the invoice first.
+    const worth = work ? (work.amount ? work.amount - from : Infinity) : to - from;
+    const wanted = Math.min(worth, most);
+    return { id, lines, wanted, billed: Math.max(wanted, lines) };
+  });
+  const lacking = parts.reduce((sum, { wanted, lines }) => sum + wanted - lines, -typed);
+  let missing = toCents(lacking) < LEAST_MISSING ? 0 : toCents(lacking);
+  const amounts = new Map<string, number>();
+  for (const { id, lines, wanted, billed } of parts.toReversed()) {
+    const lack = toCents(Math.min(Math.max(0, wanted - lines), missing));
+    missing -= lack;
+    amounts.set(id, billed - lack);
+  }
+  return amounts;
+}
+
+/** What an invoice notes of a piece: from which amount of it to which. */
+interface Share {
+  readonly from: number;
+  readonly to: number;
+  readonly isByLines: boolean;
+}
+
+function sharesOf({ pieces = [] }: Doc): ReadonlyMap<string, Share> {
+  const shares = new Map<string, Share>();
+  for (const note of pieces) {
+    const { id, of = id, amount = Infinity, ongoing = false, answer } = note;
+    const begin = settledBefore(note);
+    const { from, to, isByLines } = shares.get(of) ?? { from: begin, to: begin, isByLines: true };
+    shares.set(of, {
+      from: Math.min(from, begin),
+      to: answer ? to : Math.max(to, begin + amount),
+      isByLines: isByLines && (ongoing || answer !== undefined),
+    });
+  }
+  return shares;
+}
+
+/**
+ * What an invoice's lines come to for each piece: its own ones, or what was typed in their place. What else was
+ * typed stands for none of them.
+ */
+function writtenFor(
+  invoice: Doc,
+  works: readonly Work[],
+  shares: ReadonlyMap<string, Share>,
+): { readonly written: ReadonlyMap<string, number>; readonly typed: number } {
+  const own = new Map(
+    works.flatMap(({ id, lines }) => lines.map((line) => [line.id, { id, line }] as const)),
+  );
+  const noted = new Map(invoice.pieces?.map(({ id, of = id }) => [id, of]));
+  const written = new Map<string, number>();
+  let typed = 0;
+  for (const line of linesOf(invoice)) {
+    const work = own.get(line.id);
+    const id = noted.get(line.id ?? '') ?? work?.id;
+    // A discount is no work that was left out, unless the work itself had it.
+    const least = Math.min(0, lineTotal(work?.line ?? null));
+    const amount = Math.max(least, lineTotal(line));
+    if (id && shares.has(id)) written.set(id, (written.get(id) ?? 0) + amount);
+    else typed += amount;
+  }
+  const replaced = [...shares].filter(([id, { to }]) => to < Infinity && !written.has(id));
+  for (const [id, { from, to }] of replaced) {
+    const isLast = id === replaced.at(-1)![0];
+    const taken = Math.max(0, isLast ? typed : Math.min(to - from, typed));
+    written.set(id, taken);
+    typed -= taken;
+  }
+  return { written, typed };
+}
+
+/** What a customer reads for the rest of some work: what was left out or came on top, by its name. */
 export function restLine(
   id: string,
   lines: readonly LineItem[],
   invoices: readonly Doc[],
   amount: number,
   word: string,
-): LineItem {
+): { readonly line: LineItem; readonly isLeftOut: boolean } {
   const ids = new Set(lines.map((line) => line.id));
   const billed = new Map<string | undefined, number>();
   for (const line of invoices.flatMap(linesOf)) {
@@ -111,13 +195,18 @@ export function restLine(
     billed.set(key, Math.max(billed.get(key) ?? 0, lineTotal(line)));
   }
   const billedOf = (line: LineItem) => billed.get(line.id) ?? billed.get(line.desc);
+  const missing = lines.filter((line) => billedOf(line) === undefined);
+  const sum = missing.reduce((total, line) => total + lineTotal(line), 0);
+  const isLeftOut = Math.abs(sum - amount) < HALF_CENT;
+  if (isLeftOut && missing.length === 1) return { line: { ...missing[0]!, id }, isLeftOut };
   const dearer = lines.filter((line) => lineTotal(line) > (billedOf(line) ?? 0));
   // Somebody may have billed it in words of their own.
-  const isReworded = lines.every((line) => billedOf(line) === undefined);
+  const isReworded = !isLeftOut && missing.length === lines.length;
   const names = (dearer.length ? dearer : lines).map((line) =>
     isReworded || billedOf(line) !== undefined ? `${line.desc} (${word})` : line.desc,
   );
-  return { id, desc: names.join(', '), qty: '1', price: toCents(amount), unit: 'item' };
+  const desc = names.join(', ');
+  return { line: { id, desc, qty: '1', price: toCents(amount), unit: 'item' }, isLeftOut };
 }
 
 /** One record that arrived with something else there must not empty a whole list. */

@@ -35,6 +35,14 @@ export function hasGoneOut({ status = 'draft', sentAt }: Partial<Doc>): boolean 
   return status !== 'draft' || Boolean(sentAt);
 }
 
+/**
+ * Whether its customer can't have it, also where it's paid: nobody has sent it or marked it as sent, and without a
+ * link there is no PDF of it.
+ */
+export function neverLeft({ sentAt, payToken, _log = [] }: Partial<Doc>): boolean {
+  return !sentAt && !payToken && !_log.some(({ f, n }) => f === 'status' && n === 'sent');
+}
+
 export function isPaidInvoice(doc: Partial<Doc>): boolean {
   if (doc.type !== 'invoice') return false;
   const total = docTotal(doc);

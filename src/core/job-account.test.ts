@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import {
   billedLater,
+  dearerInvoice,
+  type JobAccount,
   othersForSameWork,
   billedStatus,
   isOpen,
@@ -266,6 +268,156 @@ test.each<{ what: string; price?: number; job?: Partial<Job>; docs: Doc[]; rest?
   expect(jobWorth(account).agreed).toBe(price);
 });
 
+const deck = { id: 'j', desc: 'Deck', qty: 1, price: 4000 };
+const rail = { id: 'l', desc: 'Towel rail', qty: 2, price: 125 };
+/** Worth $4,250 when it was billed. */
+const whole: Doc = {
+  ...sent,
+  items: [deck, rail],
+  pieces: [
+    { id: 'j', amount: 4000, ongoing: true },
+    { id: 'l', amount: 250, ongoing: true },
+  ],
+};
+const balance = { id: 'j+2000', of: 'j', amount: 2000, ongoing: true };
+const typed = (price: number) => ({ id: 'x', desc: 'Labour', qty: 1, price });
+const half = { ...whole, items: [{ ...deck, price: 2000 }, rail] };
+const thatsAll = { ...half, pieces: [...half.pieces!, { ...balance, answer: 'leave' as const }] };
+
+test.each<{ what: string; job?: Partial<Job>; docs: Doc[]; left?: string }>([
+  { what: 'all of it', docs: [whole] },
+  { what: 'half of it', docs: [half], left: 'Deck (balance) 2000?' },
+  {
+    what: 'not what was out of stock',
+    docs: [{ ...whole, items: [deck] }],
+    left: 'Towel rail 250?',
+  },
+  {
+    what: 'nothing any more',
+    docs: [{ ...whole, items: [] }],
+    left: 'Deck 4000?, Towel rail 250?',
+  },
+  { what: 'it split up', docs: [{ ...whole, items: [{ ...deck, price: 2500 }, typed(1750)] }] },
+  { what: 'it in other words', docs: [{ ...whole, items: [typed(4250)] }] },
+  {
+    what: 'a deposit in other words',
+    docs: [{ ...whole, items: [typed(2125)] }],
+    left: 'Deck (balance) 1875?, Towel rail 250?',
+  },
+  {
+    what: 'more for one thing and less for another',
+    docs: [
+      {
+        ...whole,
+        items: [
+          { ...deck, price: 3900 },
+          { ...rail, price: 175 },
+        ],
+      },
+    ],
+  },
+  { what: 'it with a discount', docs: [{ ...whole, items: [deck, rail, typed(-300)] }] },
+  { what: 'it rounded down', docs: [{ ...whole, items: [{ ...deck, price: 3999.01 }, rail] }] },
+  {
+    what: 'half of what has become cheaper',
+    job: { price: 3000 },
+    docs: [half],
+    left: 'Deck (balance) 1000?',
+  },
+  { what: 'as much as is left of it', job: { price: 2000 }, docs: [half] },
+  { what: 'half of it, and that’s all', docs: [thatsAll] },
+  {
+    what: 'half of it, and that was all before it became dearer',
+    job: { price: 4300 },
+    docs: [thatsAll],
+    left: 'Deck (extra) 300?',
+  },
+  {
+    what: 'half of it, and then a second part',
+    docs: [half, { ...paid, items: [{ ...deck, id: 'j+2000', price: 500 }], pieces: [balance] }],
+    left: 'Deck (balance) 1500?',
+  },
+  {
+    what: 'half of it, and the rest of it nowhere any more',
+    docs: [half, { ...paid, items: [], pieces: [balance] }],
+    left: 'Deck (balance) 2000?',
+  },
+  {
+    what: 'less, as somebody has put a discount on the job since',
+    job: { lineItems: [rail, { id: 'd', desc: 'Goodwill', qty: 1, price: -50 }] },
+    docs: [{ ...whole, items: [{ ...deck, price: 3950 }, rail] }],
+  },
+  {
+    what: 'a price that was filled in later',
+    job: { price: 330, lineItems: [] },
+    docs: [{ ...sent, items: [typed(330)], pieces: [{ id: 'j', amount: 0, ongoing: true }] }],
+  },
+  {
+    what: 'half of the quote that it was itself',
+    job: { price: 0, lineItems: [] },
+    docs: [{ ...sent, items: [typed(2000)], pieces: [{ id: 'i', amount: 4000, ongoing: true }] }],
+    left: 'Work completed (balance) 2000?',
+  },
+  {
+    what: 'what a crew member has added, and half of the rest',
+    job: { lineItems: [{ ...rail, price: 0 }] },
+    docs: [{ ...half, pieces: [whole.pieces![0]!, { id: 'l', amount: 0, ongoing: true }] }],
+    left: 'Deck (balance) 2000?',
+  },
+])('of an invoice that bills $what, $left is asked about', ({ job: change, docs, left = '' }) => {
+  const worth = { ...job, price: 4000, lineItems: [rail], ...change };
+  const account = jobAccount(worth, { docs });
+  const rests = account.pieces.filter(({ of }) => of);
+  const asked = rests.map(
+    ({ lines: [item], amount, state }) => `${item!.desc} ${amount}${MARKS[state]}`,
+  );
+  expect(asked.join(', ')).toBe(left);
+  expect(isOpen(account)).toBe(!!left);
+  // Its next invoice has a name of its own for it.
+  const names = docs.flatMap(({ pieces = [] }) => pieces.map(({ id }) => id));
+  expect(rests.filter(({ id }) => names.includes(id))).toEqual([]);
+});
+
+test('work that comes to less than nothing is billed with other work or not at all', () => {
+  const goodwill = { id: 'd', desc: 'Goodwill', qty: 1, price: -50 };
+  const accountOf = (change: Partial<Job>, docs: Doc[] = []) =>
+    jobAccount({ ...job, price: 0, ...change }, { docs });
+  const due = (account: JobAccount) => nextToBill(account).map(({ id }) => id);
+  const alone = accountOf({ lineItems: [goodwill] });
+  expect([due(alone), isOpen(alone)]).toEqual([[], false]);
+  const invoice = { ...whole, items: [rail], pieces: [whole.pieces![1]!] };
+  expect(due(accountOf({ lineItems: [rail, goodwill] }))).toEqual(['l', 'd']);
+  const later = accountOf({ lineItems: [rail, goodwill] }, [invoice]);
+  expect([due(later), isOpen(later)]).toEqual([[], false]);
+  expect(dearerInvoice(later)).toBe(invoice);
+});
+
+test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; named?: string }>([
+  { what: 'as dear as its invoice' },
+  { what: 'cheaper', job: { price: 3900 }, named: 'INV-1' },
+  { what: 'cheaper than what is paid', job: { price: 3900 }, docs: [{ ...whole, status: 'paid' }] },
+  { what: 'still dearer than its deposit', job: { price: 3900 }, docs: [half] },
+  {
+    what: 'cheaper than its two parts',
+    job: { price: 3500 },
+    docs: [
+      half,
+      { ...half, id: 'k', number: 'INV-2', items: [typed(2000)], pieces: [balance] },
+      { ...whole, id: 'm', number: 'INV-3', items: [typed(80)], pieces: [{ id: 'm', amount: 80 }] },
+    ],
+    named: 'INV-2',
+  },
+  {
+    what: 'cheaper than an older invoice',
+    job: { price: 3900 },
+    docs: [{ ...sent, items: [deck, rail] }],
+    named: 'INV-1',
+  },
+])('of a job that is $what the invoice $named asks for more', ({ job: change, docs, named }) => {
+  const worth = { ...job, price: 4000, lineItems: [rail], ...change };
+  expect(dearerInvoice(jobAccount(worth, { docs: docs ?? [whole] }))?.number).toBe(named);
+});
+
 test('a line that joins an invoiced quote is billed by its name, with the quote’s GST', () => {
   const items = [{ id: 's', desc: 'Step', qty: '1', price: '80' }];
   const invoice: Doc = { ...sent, items, pieces: [{ id: 'q', amount: 80 }] };
@@ -335,6 +487,14 @@ test('work that two people have billed apart is told, whichever invoice is asked
   expect(othersForSameWork(ours, account)).toEqual([theirs]);
   expect(othersForSameWork({ ...theirs, id: 'offered' }, account)).toEqual([ours, theirs]);
   expect(othersForSameWork({ ...sent, id: 'older' }, account)).toEqual([]);
+
+  // One has taken a line off the first invoice for a second one, while the other sent the first as it was.
+  const second = { ...paid, items: [deck], pieces: [{ ...balance, id: 'j+0', amount: 4000 }] };
+  const twice = (first: Doc) => {
+    const docs = [first, second];
+    return othersForSameWork(second, jobAccount({ ...job, price: 4000 }, { docs }));
+  };
+  expect([twice(whole), twice({ ...whole, items: [rail] })]).toEqual([[whole], []]);
 });
 
 test('the first invoice of a job that was billed elsewhere leaves nothing of that open', () => {

@@ -1,10 +1,18 @@
 /**
  * What a job is worth, and what of it has been billed. Its work comes in pieces: its own price, each
- * quote that was agreed on, and each of its lines. What one has become dearer by since its invoice is a piece
- * as well. Whoever has to know asks here and nowhere else.
+ * quote that was agreed on, and each of its lines. What its invoices leave of one, or what it has become dearer
+ * by since, is a piece as well. Whoever has to know asks here and nowhere else.
  */
 import { agreedQuotes, bookedFrom, isMadeFrom, isRepriced } from './agreed-quotes';
-import { billsQuote, notes, restLine, settledAmounts } from './billed-amounts';
+import {
+  billsQuote,
+  notes,
+  restId,
+  restLine,
+  settledAmounts,
+  settledBefore,
+} from './billed-amounts';
+import { owingOn } from './document-figures';
 import { isBilled, isFinished, isOpenedAgain, lastDoneAt } from './job-statuses';
 import { docSubtotal, docTotal, hasGst, HALF_CENT, isSettled } from './money';
 import { toCents, toNumber } from './numbers';
@@ -13,6 +21,8 @@ import { byText } from './text';
 import type { BilledPiece, Doc, Expense, Job, LineItem } from './types';
 
 export interface Piece extends BilledPiece {
+  /** What it's worth by now, before GST. */
+  readonly amount: number;
   /** As they stand on an invoice. */
   readonly lines: readonly LineItem[];
   /** Says their scope. What the job itself holds has that of its invoice. */
@@ -29,11 +39,12 @@ export interface Piece extends BilledPiece {
 
 export interface Since {
   readonly piece: Piece;
-  /** What has billed that so far, the oldest first, and how much they bill of it. */
+  /** What has billed that so far, the oldest first. */
   readonly invoices: readonly Doc[];
-  readonly billed: number;
-  /** It hasn't become dearer: they were for a part of it. */
+  /** They were for a part of it, whether or not it has become dearer as well. */
   readonly isPart: boolean;
+  /** Whole lines aren't on them, and nothing else of it. */
+  readonly isLeftOut: boolean;
 }
 
 export interface JobAccount {
@@ -58,6 +69,9 @@ export interface JobRecords {
   /** Whether an invoice that is made of a quote by now adds GST; without it, as the quote says. */
   readonly addsGst?: (quote: Doc) => boolean;
 }
+
+/** What the customer reads where nobody has described it. */
+const WORK = 'Work completed';
 
 export function jobAccount(
   job: Job,
@@ -85,12 +99,12 @@ export function jobAccount(
     const state = billed((invoice) => billsQuote(invoice, quote));
     // The others may be for extra work, or revise this one.
     const mayBeReplaced = quote.status !== 'approved' && agreed.length > 1;
-    const piece = { id: quote.id, lines: workOf(quote.items), quote, ...state };
+    const piece = { id: quote.id, ...priced(workOf(quote.items)), quote, ...state };
     return asked(piece, mayBeReplaced || isRepriced(quote));
   });
   const lines = workOf(withEntryIds(job).lineItems).map((line): Piece => {
     const id = line.id!;
-    return { id, lines: [ownLine(line)], ...billedOwn(id) };
+    return { id, ...priced([ownLine(line)]), ...billedOwn(id) };
   });
   // An invoice may bill a quote that was deleted since, or have been that quote itself.
   const known = new Set([job.id, ...[...quotes, ...lines].map(({ id }) => id)]);
@@ -106,13 +120,13 @@ export function jobAccount(
   const isReplaced = quotes.length > 0 && isOld && !seriesQuote;
   const isCharged = ({ id }: Expense) =>
     job.lineItems?.some(({ fromExpense }) => fromExpense === id);
-  const pieces = [...(isReplaced ? [] : price), ...quotes, ...lines];
+  const pieces = [...(isReplaced ? [] : price), ...quotes, ...lines, ...invoices.flatMap(turned)];
   const withGst = (piece: Piece): Piece => {
     const { quote, invoices: its } = piece;
     return quote ? { ...piece, hasGst: its.length ? its.some(hasGst) : addsGst(quote) } : piece;
   };
   return {
-    pieces: (isClosed ? pieces : withRests(job, pieces, invoices)).map(withGst),
+    pieces: (isClosed ? pieces : withoutCredits(withRests(job, pieces, invoices))).map(withGst),
     quotes: written,
     unanswered: isOld ? [] : standing.filter((quote) => !agreed.includes(quote)),
     invoices,
@@ -120,62 +134,100 @@ export function jobAccount(
   };
 }
 
+function priced(lines: readonly LineItem[]): Pick<Piece, 'lines' | 'amount'> {
+  return { lines, amount: toCents(docSubtotal({ items: lines })) };
+}
+
 /** What other work may stand for waits until somebody has said whether it's charged as well. */
 function asked(piece: Piece, mayBeCovered: boolean): Piece {
   return piece.state === 'open' && mayBeCovered ? { ...piece, state: 'unclear' } : piece;
 }
 
+/** Of a quote that somebody has made an invoice of in its form, only that invoice tells what it came to. */
+function turned(invoice: Doc): Piece[] {
+  const { id, pieces = [], description } = invoice;
+  const amount = pieces.find((note) => note.id === id)?.amount;
+  if (!amount) return [];
+  const line = { id, desc: description || WORK, qty: '1', price: amount, unit: 'item' };
+  return [{ id, ...priced([line]), state: 'billed', invoices: [invoice] }];
+}
+
 /**
- * Says what each piece is worth, and adds what its invoices leave of it: it has become dearer since, or they
- * are for a part. Whether the customer is charged for that, only a person can tell.
+ * Adds what the invoices leave of each piece: they are for a part of it, or it has become dearer since. Whether
+ * the customer is charged for that, only a person can tell.
  */
 function withRests(job: Job, pieces: readonly Piece[], invoices: readonly Doc[]): Piece[] {
   const settledOf = settledAmounts(pieces, invoices, job.ongoing);
   return pieces.flatMap((piece) => {
     const { id, lines, quote, state } = piece;
-    // A later visit is worth its series' quote, whatever becomes of that.
-    if (quote && quote.id !== id) return piece;
-    const whole = { ...piece, amount: toCents(docSubtotal({ items: lines })) };
-    const { billed, settled, isBitByBit } = settledOf(id);
-    const amount = toCents(whole.amount - settled);
+    const { settled, noted } = settledOf(id);
     const isOld = piece.invoices.some((invoice) => !invoice.pieces);
     // Its first invoice may have been deleted while another one bills what came on top.
-    if (isOld || (state !== 'billed' && !settled)) return whole;
+    if (isOld || (state !== 'billed' && !settled)) return piece;
     const its = invoices
       .filter((invoice) => invoice.pieces?.some((note) => (note.of ?? note.id) === id))
       .toSorted((a, b) => byText(a.createdAt, b.createdAt));
-    const begun: Piece = { ...whole, state: 'billed', invoices: its };
-    if (amount < HALF_CENT) return begun;
+    // A later visit costs what its series was quoted at then, whatever becomes of that quote.
+    const isVisit = quote && quote.id !== id;
+    const worth = isVisit ? Math.min(piece.amount, noted) : piece.amount;
+    const begun: Piece = { ...piece, amount: worth, state: 'billed', invoices: its };
+    const amount = toCents(worth - settled);
+    if (amount < HALF_CENT || worth < 0) return begun;
 
-    // Whoever finds the same rest apart from others names it alike, at whatever price.
-    const restId = `${id}+${settled}`;
+    const rest = restId(id, settled, its);
     const isCharged = its.some((invoice) =>
       invoice.pieces?.some(
-        (note) => note.id === restId && note.answer === 'charge' && note.amount === amount,
+        (note) => note.id === rest && note.answer === 'charge' && note.amount === amount,
       ),
     );
-    const isPart = isBitByBit || state !== 'billed';
-    const items = [restLine(restId, lines, its, amount, isPart ? 'balance' : 'extra')];
-    const rest: Piece = {
-      id: restId,
-      of: id,
-      amount,
-      lines: items,
-      ...(quote && { quote: { ...quote, items, bundle: false, scope: '' } }),
-      state: isCharged ? 'open' : 'unclear',
-      invoices: [],
-      since: { piece: begun, invoices: its, billed, isPart: isPart && billed === settled },
-    };
-    return [begun, rest];
+    const isPart = settled < noted - HALF_CENT;
+    const word = isPart ? 'balance' : 'extra';
+    const { line, isLeftOut } = restLine(rest, lines, its, amount, word);
+    return [
+      begun,
+      {
+        id: rest,
+        of: id,
+        amount,
+        lines: [line],
+        ...(quote && { quote: { ...quote, items: [line], bundle: false, scope: '' } }),
+        state: isCharged ? 'open' : 'unclear',
+        invoices: [],
+        since: { piece: begun, invoices: its, isPart, isLeftOut },
+      },
+    ];
   });
 }
 
+/**
+ * A discount goes on an invoice with other work, and alone it's none and keeps no job open. Whoever gives one is
+ * told what the last invoice comes to, and takes it off there: what that lacks by then isn't asked about.
+ */
+function withoutCredits(pieces: readonly Piece[]): readonly Piece[] {
+  const openOf = (some: readonly Piece[]) => some.filter(({ state }) => state === 'open');
+  const credits = openOf(pieces).filter(({ amount }) => amount < 0);
+  if (!credits.length) return pieces;
+  const works = pieces.filter(({ of }) => !of);
+  const rests = pieces.filter(({ of }) => of);
+  const isTakenOff = sumOf(openOf(works)) < 0 && sumOf([...rests, ...credits]) < HALF_CENT;
+  const left = isTakenOff ? works : pieces;
+  if (sumOf(openOf(left)) >= 0) return left;
+  return left.map((piece) => (credits.includes(piece) ? { ...piece, state: 'billed' } : piece));
+}
+
+function sumOf(pieces: readonly Piece[]): number {
+  return pieces.reduce((sum, { amount }) => sum + amount, 0);
+}
+
 /** A visit without a price of its own is worth the quote that its series was booked from. */
-function ownPrice({ id, type, price }: Job, quote?: Doc): Pick<Piece, 'lines' | 'quote'>[] {
+function ownPrice(
+  { id, type, price }: Job,
+  quote?: Doc,
+): Pick<Piece, 'lines' | 'amount' | 'quote'>[] {
   const amount = toNumber(price);
-  const desc = type || 'Work completed';
-  if (amount > 0) return [{ lines: [{ id, desc, qty: '1', price: amount, unit: 'item' }] }];
-  return quote ? [{ lines: workOf(quote.items), quote }] : [];
+  const desc = type || WORK;
+  if (amount > 0) return [priced([{ id, desc, qty: '1', price: amount, unit: 'item' }])];
+  return quote ? [{ ...priced(workOf(quote.items)), quote }] : [];
 }
 
 /** Without the lines that nobody has filled in. */
@@ -223,6 +275,24 @@ export function unsentInvoice({ invoices }: JobAccount): Doc | undefined {
   return invoices.find(({ status }) => status === 'draft');
 }
 
+/** The unpaid invoice that asks for more than its work is worth by now. */
+export function dearerInvoice({ pieces, invoices }: JobAccount): Doc | undefined {
+  const works = pieces.filter(({ of, state }) => !of && state === 'billed');
+  const credit = sumOf(works.filter(({ amount, invoices: its }) => amount < 0 && !its.length));
+  return invoices.findLast((invoice) => {
+    const { status, pieces: billed = [] } = invoice;
+    const worth = works
+      .filter(({ invoices: its }) => its.includes(invoice))
+      .reduce((sum, { id, amount }) => {
+        const note = billed.find((one) => (one.of ?? one.id) === id);
+        // A later part bills what the earlier ones have left.
+        return sum + (note ? Math.max(0, amount - settledBefore(note)) : amount);
+      }, credit);
+    const isUnpaid = (status === 'draft' || status === 'sent') && owingOn(invoice) > 0;
+    return isUnpaid && docSubtotal(invoice) - worth >= HALF_CENT;
+  });
+}
+
 /** The quote that the customer has said yes to when the job was over already: that may be new work. */
 export function lateQuote(job: Job, { pieces }: JobAccount): Doc | undefined {
   // What was agreed while it was open again has been done by now.
@@ -233,10 +303,19 @@ export function lateQuote(job: Job, { pieces }: JobAccount): Doc | undefined {
   )?.quote;
 }
 
-/** Whether a job is over and somebody still has to make an invoice of it, or to send one. */
+/** Whether a job is over and somebody still has to price it, to make an invoice of it, or to send one. */
 export function needsInvoice(job: Job, account: JobAccount): boolean {
   const isOver = isFinished(job) && job.status !== 'finalised';
-  return isOver && (isOpen(account) || unsentInvoice(account) !== undefined);
+  const isDue = isOpen(account) || unsentInvoice(account) !== undefined || isUnpriced(job, account);
+  return isOver && isDue;
+}
+
+/**
+ * Whether a job is done and nobody has said what it costs: agencies order work without a price. Visits of a
+ * series may be billed together.
+ */
+export function isUnpriced({ status, seriesId }: Job, account: JobAccount): boolean {
+  return status === 'done' && !seriesId && !account.invoices.length && !isOpen(account);
 }
 
 /** The quote that hasn't gone out yet. One that the job was booked from needn't any more. */
@@ -268,20 +347,21 @@ function isPartPaid(invoice: Doc): boolean {
 
 /** What an invoice notes that bills these pieces. */
 export function noteOf(
-  { ongoing }: Job,
+  job: Job,
   { pieces, invoices }: JobAccount,
   billed: readonly BilledPiece[],
 ): BilledPiece[] {
   // What was billed elsewhere must not become open by the job's first invoice.
   const elsewhere = invoices.length ? [] : pieces.filter(({ state }) => state === 'billed');
   const ids = new Set(billed.map(({ id }) => id));
+  const isLine = ({ id }: BilledPiece) =>
+    id !== job.id && pieces.some((piece) => piece.id === id && !piece.quote);
+  const hasNoPrice =
+    [...pieces, ...billed].every(isLine) && !invoices.some((invoice) => notes(invoice, job.id));
   return [
-    ...billed.map(({ id, of, amount }) => ({
-      id,
-      ...(of && { of }),
-      amount,
-      ...(ongoing && { ongoing }),
-    })),
+    // One that somebody fills in later may stand on this invoice by then.
+    ...(hasNoPrice ? [{ id: job.id, amount: 0, ongoing: true }] : []),
+    ...billed.map(({ id, of, amount }) => ({ id, ...(of && { of }), amount, ongoing: true })),
     ...elsewhere.filter(({ id }) => !ids.has(id)).map(({ id }) => ({ id })),
   ];
 }
@@ -291,12 +371,22 @@ export function othersForSameWork(
   invoice: Doc,
   { pieces, invoices }: Pick<JobAccount, 'pieces' | 'invoices'>,
 ): Doc[] {
+  const others = invoices.filter(({ id }) => id !== invoice.id);
   const shared = pieces.filter(({ id }) => notes(invoice, id));
   const isOlderOn = (other: Doc) => shared.some((piece) => piece.invoices.includes(other));
-  return invoices.filter(
+  // What an earlier one had left for it may have gone out all the same: somebody else has sent that as it was.
+  const settledElsewhere = settledAmounts(pieces, others);
+  const settledInAll = settledAmounts(pieces, invoices);
+  const twice = (invoice.pieces ?? []).flatMap((note) => {
+    const whole = pieces.find(({ id }) => id === note.of);
+    if (!whole || settledInAll(whole.id).settled <= whole.amount) return [];
+    return settledElsewhere(whole.id).settled > settledBefore(note) ? whole.id : [];
+  });
+  return others.filter(
     (other) =>
-      other.id !== invoice.id &&
-      (other.pieces?.some(({ id }) => notes(invoice, id) && notes(other, id)) ?? isOlderOn(other)),
+      other.pieces?.some(
+        ({ id, of = id }) => (notes(invoice, id) || twice.includes(of)) && notes(other, id),
+      ) ?? isOlderOn(other),
   );
 }
 

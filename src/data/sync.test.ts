@@ -11,7 +11,7 @@ import { resendSilent } from './patient-request';
 import { amend, change, put, recordHooks, remove } from './records';
 import { OWNER_TAG_KEY, setSession } from './session';
 import { readText, removeKey, storedKeys, writeText } from './storage';
-import { forgetSyncState, noteStrays, pullOnce, sbPullAll, syncHooks } from './sync';
+import { forgetSyncState, noteStrays, pullLatest, pullOnce, sbPullAll, syncHooks } from './sync';
 import { drainOutbox, flushOutbox, uploadHooks } from './uploads';
 
 const OWNER = '11111111-1111-4111-8111-111111111111';
@@ -125,6 +125,8 @@ test('a large import goes up whole, in requests of at most 500 rows', async () =
   backend.trouble = 500;
   put('exps', ...records);
   await settle();
+  backend.trouble = 403;
+  await flushOutbox();
   expect(unsentCount(OWNER)).toBe(2600);
 
   backend.trouble = null;
@@ -544,4 +546,18 @@ test('whoever asks for a running pull shares it', async () => {
   sbPullAll();
   expect(await pulled).toEqual([true, true]);
   expect(backend.pagesRead).toBe(1);
+});
+
+test('whoever decides by the latest isn’t content with a pull that was answered before', async () => {
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
+    const answer = await backend.fetch(address, options);
+    if (backend.pagesRead === 1) backend.put('jobs', { id: 'late' });
+    return answer;
+  });
+  const running = pullOnce();
+  const latest = [pullLatest(), pullLatest()];
+  await running;
+  expect(lists.jobs).toEqual([]);
+  expect(await Promise.all(latest)).toEqual([true, true]);
+  expect([lists.jobs.map(({ id }) => id), backend.pagesRead]).toEqual([['late'], 2]);
 });

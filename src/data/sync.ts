@@ -79,6 +79,15 @@ export async function pullOnce(): Promise<boolean> {
   return pulling.applied;
 }
 
+/**
+ * The same for whoever decides something by what others have changed until now: a pull that is under way may
+ * have been answered before.
+ */
+export async function pullLatest(): Promise<boolean> {
+  await pulling?.applied;
+  return pullOnce();
+}
+
 async function pull(owner: string, cursor: string): Promise<boolean> {
   const rows = await _pullPages(owner, cursor).catch((failure: unknown) => {
     console.warn('[SYNC]', failure);

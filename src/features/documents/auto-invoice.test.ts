@@ -153,11 +153,8 @@ test.each([
   expect(emailWithPDF).not.toHaveBeenCalled();
 });
 
-test.each([
-  { ongoing: false, next: 'invoiced' },
-  { ongoing: true, next: 'done' },
-])('a job that is ongoing: $ongoing is $next once its invoice is edited', ({ ongoing, next }) => {
-  offerFor({ ongoing, dateTo: '2026-02-03', custEmail: '' });
+test('a job isn’t invoiced before somebody has said in the editor how much of it is billed', () => {
+  offerFor({ custEmail: '' });
   autoInvPrimary();
-  expect(lists.jobs[0]!.status).toBe(next);
+  expect(lists.jobs[0]!.status).toBe('done');
 });

@@ -1,7 +1,7 @@
 /** Offers the invoice of a job that has just been finished: to send, to edit first, or to skip. */
 import { unpricedCrewLineIdx } from '#core/document-lines';
 import { guarded } from '#core/guard';
-import { unsentInvoice } from '#core/job-account';
+import { isOpen, unsentInvoice } from '#core/job-account';
 import { isFinished } from '#core/job-statuses';
 import { docTotal, dollars, lineTotal } from '#core/money';
 import { dashed, streetOf } from '#core/text';
@@ -35,6 +35,8 @@ import { forgetLeftOff, invoiceHints, nothingToBill, unclearWork } from './uncle
 let offeredJobId = '';
 /** Whether it was done then: one may also bill work that is still ahead. */
 let wasDone = false;
+/** For whoever has asked for an invoice, and leaves out all that there is to put on it. */
+let writeByHand: ((job: Job) => void) | undefined;
 /** The invoice as the sheet shows it; it joins the documents only when the offer is taken. */
 let _autoInvDoc: Doc | null = null;
 /** Whether it has somewhere to go: an e-mail address or a linked property manager. */
@@ -52,9 +54,13 @@ export function checkAutoInvoice({ id }: Job): void {
   offerInvoice(job);
 }
 
-/** False when the job has no invoice to offer: it goes on, or there is nobody or nothing to bill. */
-export function offerInvoice(job: Job): boolean {
+/**
+ * False when the job has no invoice to offer: it goes on, or there is nobody or nothing to bill. `write` begins
+ * one that is written by hand.
+ */
+export function offerInvoice(job: Job, write?: (job: Job) => void): boolean {
   forgetLeftOff(job);
+  writeByHand = write;
   if (!drawOffer(job)) return false;
   wasDone = isFinished(job);
   coachIntercept(
@@ -68,15 +74,23 @@ export function offerInvoice(job: Job): boolean {
 /** Draws the sheet as its job is by now; false when nothing is left to offer, which closes it. */
 export function refreshOffer(): boolean {
   const job = find('jobs', offeredJobId);
-  const isOpen = isNoLongerDone(job);
-  if (job && !isOpen && drawOffer(job)) return true;
+  const isStanding = !isNoLongerDone(job);
+  if (job && isStanding && drawOffer(job)) return true;
   closeM('m-autoinv');
-  const unsent = job && !isOpen && unsentInvoice(accountOf(job));
+  if (!job) toast('This job has been deleted');
+  else if (isStanding) endOffer(job);
+  else toast('This job isn’t done any more');
+  return false;
+}
+
+/** Nothing is asked any more, and nothing is there to bill. */
+function endOffer(job: Job): void {
+  const account = accountOf(job);
+  const unsent = unsentInvoice(account);
   if (unsent) {
     toastAction(`${unsent.number} isn’t sent yet`, 'View', () => viewDoc(unsent.id));
-  } else if (isOpen) toast('This job isn’t done any more');
-  else toast(job ? nothingToBill([job]) : 'This job has been deleted');
-  return false;
+  } else if (writeByHand && !account.invoices.length && !isOpen(account)) writeByHand(job);
+  else toast(nothingToBill([job]));
 }
 
 /** Whether somebody has opened the job again since its invoice was offered. */
@@ -195,12 +209,9 @@ export function autoInvSend(): void {
 }
 
 function autoInvEdit(): void {
+  // How much of the work it bills is said in the editor, whose save ends the job.
   const stored = _autoInvDoc && takeOffer(_autoInvDoc);
   if (!stored) return;
-  // Ongoing work may be billed in part: the editor says how much of it, and its save whether that's the end.
-  if (!find('jobs', stored.jobId)?.ongoing) {
-    guarded('invoiced job', () => endBilledJob(stored.jobId));
-  }
   leadOn(NEXT_STEP_DELAY_MS, () => {
     editDoc(stored.id);
     // The editor itself points at a line without a price, which comes first.
@@ -211,8 +222,8 @@ function autoInvEdit(): void {
 
 /** Stores the invoice; null when it can't be taken any more, with what there is in its place on show. */
 function takeOffer(invoice: Doc): Doc | null {
-  const isOpen = isNoLongerDone(find('jobs', invoice.jobId));
-  const taken = isOpen ? ({ is: 'changed' } as const) : takeOffered(invoice);
+  const isOver = isNoLongerDone(find('jobs', invoice.jobId));
+  const taken = isOver ? ({ is: 'changed' } as const) : takeOffered(invoice);
   if (taken.is === 'changed' || taken.is === 'gone') {
     if (refreshOffer()) toast('That work has just been changed — check it again');
     return null;

@@ -10,6 +10,7 @@ import {
   flushPendingApprovals,
   generateApprovalToken,
 } from './customer-links';
+import { repairDocNumberClashes } from './doc-repairs';
 
 interface LinkRow {
   id: string;
@@ -69,10 +70,19 @@ test('an invoice has its new due day before its link and its PDF are made', asyn
   expect(lists.docs[0]!.dueDate).toBe(addDays(todayStr(), 7));
 });
 
-test('of two links that devices make at once, the one stands that the backend heard of first', async () => {
-  fetchDouble.mockImplementation(async () => Response.json([{ token: 'first' }], { status: 201 }));
+test('of what devices give out at once, the one stands that the backend heard of first', async () => {
+  const given = { token: 'first', number: 'INV-007' };
+  fetchDouble.mockImplementation(async () => Response.json([given], { status: 201 }));
   expect(await ensureApprovalTokenSaved(invoice)).toBe(true);
-  expect(lists.docs[1]!.payToken).toBe('first');
+  expect(lists.docs[1]).toMatchObject({ payToken: 'first', number: 'INV-007' });
+});
+
+test('a number that the backend has accepted is no older draft’s any more', async () => {
+  const older = { ...invoice, id: 'd_1' };
+  await ensureApprovalTokenSaved(invoice);
+  hold('docs', [older, lists.docs[1]!]);
+  repairDocNumberClashes();
+  expect(lists.docs.map(({ number }) => number)).toEqual(['INV-002', 'INV-001']);
 });
 
 test('a draft takes the next number when another invoice went out with its own', async () => {

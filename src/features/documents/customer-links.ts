@@ -106,11 +106,15 @@ function _approvalMeta(quoteId: string, doc?: Doc): object {
   };
 }
 
-interface Link {
+/** What the backend has given out: it never changes. */
+interface Given {
   token: string;
+  number?: string | null;
+}
+
+interface Link extends Given {
   status: 'pending' | 'pay';
   metadata: object;
-  number?: string;
 }
 
 /** `whenTaken` goes on where the link's number has been given out already. */
@@ -125,7 +129,7 @@ async function register(
   const row = { id: `${owner}_${docId}`, quote_id: docId, user_id: owner, ...link };
   const response =
     owner &&
-    (await sbFetch(`${SETTINGS.SB_URL}/rest/v1/vlm_approvals?select=token`, {
+    (await sbFetch(`${SETTINGS.SB_URL}/rest/v1/vlm_approvals?select=token,number`, {
       method: 'POST',
       headers: {
         ...sbHeaders(),
@@ -140,11 +144,11 @@ async function register(
   }
   if (response.ok) {
     _apqRemove(docId);
-    const [standing] = (await response.json().catch(() => [])) as Pick<Link, 'token'>[];
-    const field = link.status === 'pay' ? 'payToken' : 'approvalToken';
-    // Another device was first, and the customer may have its link.
-    if (standing && standing.token !== link.token)
-      amend('docs', docId, { [field]: standing.token });
+    const [standing = link] = (await response.json().catch(() => [])) as Given[];
+    const { token, number } = standing;
+    // Another device may have been first: the customer has its link, and its number.
+    if (link.status === 'pending') amend('docs', docId, { approvalToken: token });
+    else amend('docs', docId, { payToken: token, ...(number && { number, numberGiven: true }) });
     return true;
   }
   const reason = await response.text();

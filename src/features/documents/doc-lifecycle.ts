@@ -181,7 +181,7 @@ export function invoiceFromJob(jobId: string): void {
   }
   leadOn(INVOICE_DELAY_MS, () => {
     const current = find('jobs', jobId) ?? job;
-    if (!offerInvoice(current)) writeInvoice(current);
+    if (!offerInvoice(current, writeInvoice)) writeInvoice(current);
   });
 }
 

@@ -8,6 +8,7 @@ const paid: Doc = {
   number: 'INV-001',
   type: 'invoice',
   status: 'paid',
+  sentAt: '2026-02-01T00:00:00Z',
   items: [{ id: 'l_1', desc: 'Gutter', qty: 1, price: 500 }],
   amountPaid: 500,
   payments: [{ id: 'rest_0', amount: 500, date: '2026-02-03T00:00:00Z', method: 'cash' }],
@@ -27,6 +28,17 @@ test.each<[string, Partial<Doc>, Partial<Doc>, number]>([
   const doc = joined(edited(one, 10), edited(other, 20));
   expect(doc).toMatchObject({ status: 'sent', amountPaid: left });
   expect(doc.payments?.map(({ amount }) => amount)).toEqual([500, left - 500]);
+});
+
+test.each<[string, Partial<Doc>, Doc['status']]>([
+  ['that its customer has', {}, 'sent'],
+  ['whose PDF was made', { sentAt: undefined, payToken: 't' }, 'sent'],
+  ['that never left', { sentAt: undefined }, 'draft'],
+])('a paid invoice %s owes again, with more work on it: %s', (_what, fields, status) => {
+  const before = { ...paid, ...fields };
+  const doc = draftOf({ ...before, items: [...paid.items!, { desc: 'Tap', qty: 1, price: 90 }] });
+  matchMoney(doc, before);
+  expect(doc).toMatchObject({ status, amountPaid: 500 });
 });
 
 test('of money that was noted twice the card payment stays', () => {

@@ -1,6 +1,6 @@
 /** What a saved form means for a document's money: the payments behind it and its status. */
 import { _localDay, todayStr } from '#core/days';
-import { SETTLEMENT, standingPayments } from '#core/document-figures';
+import { neverLeft, SETTLEMENT, standingPayments } from '#core/document-figures';
 import { docTotal, isSettled, shownTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
 import { CORRECTION, isCharge } from '#core/payment-methods';
@@ -42,7 +42,9 @@ function matchStatus(invoice: Draft<Doc>, before: Doc | null): void {
   if (covered === (before !== null && isCovered(before))) return;
   if (covered) invoice.status = 'paid';
   // Work added to a paid invoice makes it owe again.
-  else if (before?.status === 'paid' && invoice.status === 'paid') invoice.status = 'sent';
+  else if (before?.status === 'paid' && invoice.status === 'paid') {
+    invoice.status = neverLeft(invoice) ? 'draft' : 'sent';
+  }
 }
 
 function isCovered(invoice: Doc): boolean {

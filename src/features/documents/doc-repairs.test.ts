@@ -9,6 +9,7 @@ import {
   repairSentInvoiceJobStates,
   repairSentNumbers,
   repairSettledTwice,
+  repairUnsentInvoices,
 } from './doc-repairs';
 
 beforeEach(() => {
@@ -79,6 +80,20 @@ test('a document keeps the number that its customer was sent', () => {
   ]);
   repairSentNumbers();
   expect(Object.values(numbers())).toEqual(['INV-002', 'INV-001', 'INV-005', 'INV-006', 'INV-008']);
+});
+
+test.each<[string, Partial<Doc>, Doc['status']]>([
+  ['by a deposit on a draft', {}, 'draft'],
+  ['and mailed', { sentAt: '2026-02-03' }, 'sent'],
+  ['and has a PDF', { payToken: 't' }, 'sent'],
+  ['by hand', { _log: [{ t: 2, by: '', a: 'set', f: 'status', o: 'draft', n: 'sent' }] }, 'sent'],
+  ['since it was written', { _when: { '*': 1, status: 1, 'payments/p': 2 } }, 'sent'],
+])('an invoice of an older version that is sent %s is %s', (_how, fields, status) => {
+  const _when = { '*': 1, status: 2, 'payments/p': 2 };
+  const payments = [payment('p', 40, 1)];
+  hold('docs', [{ ...doc('d_1', 'INV-001', 'sent'), payments, _u: 2, _when, ...fields }]);
+  repairUnsentInvoices();
+  expect(lists.docs[0]!.status).toBe(status);
 });
 
 const SENT = Date.parse('2026-02-03T00:00:00Z');

@@ -2,7 +2,7 @@
  * Mends documents that older versions, two devices or an interrupted flow left inconsistent. Each
  * pass changes only what its rule names.
  */
-import { SETTLEMENT, standingPayments } from '#core/document-figures';
+import { neverLeft, SETTLEMENT, standingPayments } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { billedStatus } from '#core/job-account';
 import { docTotal } from '#core/money';
@@ -99,6 +99,18 @@ export function repairDocNumberClashes(): void {
   }
 }
 
+/** Older versions called a draft sent with its first payment, and nobody was asked to send it any more. */
+export function repairUnsentInvoices(): void {
+  for (const doc of lists.docs) {
+    const { id, type, status, payments = [], _when } = doc;
+    if (type !== 'invoice' || status !== 'sent' || !_when?.status || !neverLeft(doc)) continue;
+    const isByPayment = payments.some(
+      (payment) => _when[`payments/${payment.id}`] === _when.status,
+    );
+    if (isByPayment) amend('docs', id, { status: 'draft' });
+  }
+}
+
 /**
  * Whoever marks an invoice paid records all that was owing as far as their device knew. What had come in
  * by then elsewhere is taken off again, or it would count as income twice.
@@ -179,7 +191,7 @@ function missedInvoice(job: Job, invoice: Doc): boolean {
   return invoice.status === 'sent' && (changed?.t ?? 0) <= sentTime(invoice);
 }
 
-/** A part payment makes a draft sent without the stamp of a sending. */
+/** In older versions a part payment made a draft sent, without the stamp of a sending. */
 function sentTime(invoice: Doc): number {
   const payment = invoice._log?.find(({ a }) => a === 'part-paid');
   return Date.parse(invoice.sentAt ?? '') || (payment?.t ?? _docCreatedTs(invoice));

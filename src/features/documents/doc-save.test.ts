@@ -123,7 +123,12 @@ test.each<{
   },
   {
     what: 'less than was thought',
-    opened: { status: 'paid', amountPaid: 100, payments: [{ amount: 100, date: '2026-02-04' }] },
+    opened: {
+      status: 'paid',
+      sentAt: '2026-02-03',
+      amountPaid: 100,
+      payments: [{ amount: 100, date: '2026-02-04' }],
+    },
     form: { amountPaid: 40 },
     saved: {
       status: 'sent',
@@ -193,9 +198,15 @@ test.each<{
   },
   {
     what: 'work that came on top after it was paid',
-    opened: { status: 'paid', amountPaid: 100 },
+    opened: { status: 'paid', sentAt: '2026-02-03', amountPaid: 100 },
     form: { items: [labour, tiles] },
     saved: { status: 'sent', amountPaid: 100 },
+  },
+  {
+    what: 'more work after it was paid on the spot and never sent',
+    opened: { status: 'paid', amountPaid: 100 },
+    form: { items: [labour, tiles] },
+    saved: { status: 'draft', amountPaid: 100 },
   },
   {
     what: 'another type',
@@ -240,7 +251,7 @@ test('a quote that becomes an invoice in the form bills its own work, and as a q
   hold('jobs', [{ id: 'j_1', status: 'done', price: 1300 }]);
   const extra: Doc = { ...invoice, type: 'quote', status: 'approved', jobId: 'j_1' };
   const billed = edit(extra, { type: 'invoice', status: 'sent' });
-  expect(billed.pieces).toEqual([{ id: 'd_1', amount: 100 }]);
+  expect(billed.pieces).toMatchObject([{ id: 'd_1', amount: 100 }]);
   expect(lists.jobs[0]?.status).toBe('done');
   hold('jobs', [{ id: 'j_1', status: 'invoiced', doneAt: '2026-02-03' }]);
   edit(billed, { type: 'quote' });

@@ -1,8 +1,10 @@
 /** The editor's save. It writes what the person changed onto the document as it is stored by now. */
 import { fmtDate, todayStr } from '#core/days';
+import { billsPart } from '#core/billed-amounts';
 import { depositOf } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { noteOf } from '#core/job-account';
+import { unbilledStatus } from '#core/job-statuses';
 import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
@@ -24,6 +26,7 @@ import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { _stampQuoteInvoiced, piecesOfQuote } from './quote-billing';
+import { tellDearerInvoice, worthOf } from './cheaper-work';
 import { generateApprovalToken } from './customer-links';
 import { draft } from './doc-draft';
 import { editedDoc } from './doc-edits';
@@ -131,12 +134,15 @@ function commit(): string | null {
   if (!stored && !isInvoice) edited.approvalToken = generateApprovalToken(edited.id, edited);
 
   const doc = logged(stored, edited);
+  const worth = worthOf(doc.jobId);
   // Somebody else may be making a quote of the same order: it's one.
   if (!stored && draft.opening.madeFrom) putShared('docs', doc);
   else put('docs', doc);
   draft.opening.savedAs = doc.id;
   closeScreen('m-doc');
   followUp(doc, stored, missingPayment);
+  // What an invoice comes to is no news for whoever has just written it.
+  if (!isInvoice) tellDearerInvoice(doc.jobId, worth);
   for (const { id, pending } of opened?.photos ?? []) {
     // Only the save takes a photo off its document: by now its bytes may have no use any more.
     if (pending) guarded('removed photo', () => _pqDel(id));
@@ -149,6 +155,7 @@ function followUp(doc: Doc, before: Doc | null, missingPayment: number): void {
   const isInvoice = doc.type === 'invoice';
   if (isInvoice) guarded('invoiced quotes', () => _stampQuoteInvoiced(doc));
   else if (before?.type === 'invoice') guarded('freed work', () => freeWork(doc));
+  if (isInvoice && before) guarded('work that is still ahead', () => leaveWork(doc, before));
   if (missingPayment) recordPayment(doc.id, missingPayment, 'other');
   else if (isInvoice) guarded('invoiced job', () => endJob(doc, before));
   else if (!before) guarded('job of the quote', () => awaitQuote(doc));
@@ -200,6 +207,15 @@ function awaitQuote({ id, jobId }: Doc): void {
   const { pieces } = accountOf(job);
   const isPriced = pieces.some((piece) => piece.id === job.id || (piece.quote && piece.id !== id));
   if (!isPriced) amendJobStatus(job, 'quote-pending');
+}
+
+/** An invoice that went out before the work had ended its job. Lowered to a part, it doesn't any more. */
+function leaveWork(invoice: Doc, before: Doc): void {
+  const job = find('jobs', invoice.jobId);
+  const isLowered = billsPart(invoice) && !billsPart(before);
+  if (isLowered && job?.status === 'invoiced' && !job.doneAt) {
+    amendJobStatus(job, unbilledStatus(job));
+  }
 }
 
 /** An invoice ends the finished job that it is for; one that goes out ends any job. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { billedStatus, isOpen, needsInvoice } from '#core/job-account';
+import { billedStatus, isOpen, needsInvoice, type Piece } from '#core/job-account';
 import { isClosed, isFinished } from '#core/job-statuses';
-import { docTotal, HALF_CENT, lineTotal } from '#core/money';
+import { docSubtotal, docTotal, lineTotal } from '#core/money';
 import { pick, type Random, randomNumbers } from '#core/random-versions-for-tests';
 import { draftOf, joined } from '#core/record-versions';
 import { toNumber } from '#core/numbers';
@@ -25,7 +25,7 @@ import {
   repairSentInvoiceJobStates,
 } from './doc-repairs';
 import { delDoc, saveDoc } from './doc-save';
-import { awaitsInvoice, wholeInvoiceOf } from './invoice-from-job';
+import { awaitsInvoice, buildInvoiceFromJob, wholeInvoiceOf } from './invoice-from-job';
 import { isBilledOnce } from './job-billing';
 import { chargeToo, leaveOut, unclearWork } from './unclear-work';
 
@@ -111,10 +111,12 @@ function line(): LineItem {
   return { id: `l${works}`, desc: `work ${works}`, qty: '1', price: 100 + works };
 }
 
-/** Work that somebody has taken off an invoice by hand: it isn't open again. */
-let struck: Set<string>;
-/** Work of which somebody has changed what an invoice says. */
-let corrected: Set<string>;
+/** What went wrong on the way. */
+let odd: string[];
+/** Somebody has put the work of an invoice in words of their own: only its sums tell any more. */
+let isReworded: boolean;
+/** The work has changed its price: what an invoice leaves depends on what is asked about by now. */
+let isRepriced: boolean;
 /** Invoices that somebody has deleted: they come back when somebody else goes on with them. */
 let removed: Set<string>;
 /** What customers were sent, by invoice, until somebody changes it by hand. */
@@ -136,6 +138,25 @@ function save(fields: Partial<Doc>): void {
 const invoices = () => lists.docs.filter(({ type }) => type === 'invoice');
 const quotes = () => lists.docs.filter(({ type }) => type === 'quote');
 const job = () => find('jobs', 'j')!;
+
+/** What the invoices leave of each piece of work. */
+const rests = () =>
+  new Map(accountOf(job()).pieces.flatMap(({ of, amount }) => (of ? [[of, amount]] : [])));
+const sumOf = (amounts: Iterable<number>) => [...amounts].reduce((sum, amount) => sum + amount, 0);
+const asksFor = () => sumOf(rests().values());
+
+/** An invoice that its customer hasn't paid, and of which this device knows whether it went out. */
+function editable(random: Random): Doc | undefined {
+  const invoice = pick(random, invoices());
+  const shared = cloud.get(invoice?.id ?? '')?.record as Doc | undefined;
+  const isKnown = !shared || shared.status === invoice?.status;
+  return isKnown && invoice?.status !== 'paid' ? invoice : undefined;
+}
+
+function rewrite({ id }: Doc, items: readonly LineItem[]): void {
+  sent.delete(id);
+  change('docs', id, { items });
+}
 
 /** Opened after it had waited for a quote, on whichever device, a job is booked from that. */
 function agreeToQuotes(): void {
@@ -163,8 +184,11 @@ const DOINGS: Record<string, (random: Random, device: number) => void | Promise<
   /** Up, or down again. */
   reprice: (random) => {
     const by = pick(random, [-60, 60, 150]);
+    isRepriced = true;
     const dearer = <T extends LineItem>(lines: readonly T[] = []) =>
-      lines.map((item, place) => (place ? item : { ...item, price: toNumber(item.price) + by }));
+      lines.map((item, place) =>
+        place || lineTotal(item) < 0 ? item : { ...item, price: toNumber(item.price) + by },
+      );
     const quote = pick(random, [undefined, ...quotes()]);
     if (quote) change('docs', quote.id, { items: dearer(quote.items) });
     else if (toNumber(job().price) > 0) change('jobs', 'j', { price: toNumber(job().price) + by });
@@ -172,6 +196,10 @@ const DOINGS: Record<string, (random: Random, device: number) => void | Promise<
   },
   endOngoing: () => void change('jobs', 'j', { ongoing: false }),
   addLine: () => void change('jobs', 'j', { lineItems: [...(job().lineItems ?? []), line()] }),
+  discount: () => {
+    const goodwill = { ...line(), price: -40 };
+    change('jobs', 'j', { lineItems: [...(job().lineItems ?? []), goodwill] });
+  },
   billExpense: () => {
     const { id = '', desc, price } = line();
     const billedTo = { kind: 'job', id: 'j' } as const;
@@ -198,37 +226,48 @@ const DOINGS: Record<string, (random: Random, device: number) => void | Promise<
   decide: (random) => {
     const question = pick(random, unclearWork(job()));
     if (!question) return;
-    const { of, amount = 0 } = accountOf(job()).pieces.find(({ id }) => id === question.id) ?? {};
+    const before = rests();
     const answer = pick(random, [chargeToo, chargeToo, leaveOut]);
-    if (answer === chargeToo) agreed.add(question.id);
-    else if (of) waived.set(of, (waived.get(of) ?? 0) + amount);
     answer('j', question.id);
+    if (answer === chargeToo) agreed.add(question.id);
+    else {
+      for (const [of, amount] of before) {
+        waived.set(of, (waived.get(of) ?? 0) + amount - (rests().get(of) ?? 0));
+      }
+    }
   },
   takeOffer: () => {
     const isReady = awaitsInvoice(job());
     const before = invoices().length;
     if (offerInvoice(job())) autoInvSend();
-    expect(invoices()).toHaveLength(before + Number(isReady));
+    if (invoices().length !== before + Number(isReady)) odd.push('an offer can’t be taken');
   },
   writeByHand: () => {
     const items = wholeInvoiceOf(job())?.items ?? [line()];
     save({ type: 'invoice', jobId: 'j', status: 'draft', items });
   },
-  changeByHand: (random) => {
-    const invoice = pick(random, invoices());
+  /** Some of it is left for another invoice, or is a better price. */
+  lowerByHand: (random) => {
+    const invoice = editable(random);
     const [first, ...others] = invoice?.items ?? [];
-    if (!invoice || !first || invoice.status === 'paid') return;
-    // On an invoice that went out elsewhere without it, the line would be there twice.
-    const shared = cloud.get(invoice.id)?.record as Doc | undefined;
-    if (invoice.status === 'draft' && shared && shared.status !== 'draft') return;
-    const isStruck = random() < 0.5;
-    if (isStruck) struck.add(first.desc);
-    // A lower price by hand is the customer's; of work that is ongoing for everybody it's a part.
-    const isPart = devices.every((held) => (held.get('j')!.record as Job).ongoing);
-    const names = first.desc.split(', ').map((name) => name.replace(/ \(.*/, ''));
-    if (!isPart) names.forEach((name) => corrected.add(name));
-    sent.delete(invoice.id);
-    change('docs', invoice.id, { items: isStruck ? others : [{ ...first, price: 7 }, ...others] });
+    if (!invoice || !first) return;
+    const lowered = { ...first, price: 7 };
+    rewrite(invoice, pick(random, [others, [lowered, ...others]]));
+  },
+  /** It comes to the same, and nobody has to be asked. */
+  reword: (random) => {
+    const invoice = editable(random);
+    const sum = docSubtotal(invoice ?? {});
+    const [first, ...others] = invoice?.items ?? [];
+    const isDiscounted = others.some((item) => lineTotal(item) < 0);
+    if (!invoice || !first || lineTotal(first) < 50 || isDiscounted) return;
+    const part = { ...first, price: lineTotal(first) - 40, qty: 1 };
+    const typed = (price: number) => ({ id: `t${++works}`, desc: 'Labour', qty: 1, price });
+    const asked = asksFor();
+    rewrite(invoice, pick(random, [[typed(sum)], [part, ...others, typed(40)]]));
+    const isSimple = !isRepriced && !waived.size && !removed.size && invoices().length === 1;
+    if (isSimple && Math.abs(asksFor() - asked) > 1) odd.push('a word costs money');
+    isReworded = true;
   },
   send: async (random, device) => {
     const unsent = pick(
@@ -272,8 +311,8 @@ async function tell(seed: number): Promise<string[]> {
   vi.spyOn(Math, 'random').mockImplementation(randomNumbers(seed));
   const told: string[] = [];
   works = 0;
-  struck = new Set();
-  corrected = new Set();
+  isReworded = isRepriced = false;
+  odd = [];
   removed = new Set();
   sent = new Map();
   word = '';
@@ -304,6 +343,7 @@ async function tell(seed: number): Promise<string[]> {
     use(device);
     told.push(`${device} ${doing}`);
     await DOINGS[doing]!(random, device);
+    if (docTotal(buildInvoiceFromJob(job()) ?? {}) < 0) odd.push('a discount is billed alone');
     keep(device);
     if (random() < 0.4) sync(device);
   }
@@ -311,33 +351,44 @@ async function tell(seed: number): Promise<string[]> {
   return told;
 }
 
+/** What of the work is neither billed nor asked about, and what is asked for again. */
+function moneyFaults(works: readonly Piece[]): string[] {
+  const charged = (amounts: readonly number[]) => sumOf(amounts.filter((amount) => amount > 0));
+  const billedFor = (some: readonly Piece[]) => {
+    const names = some.flatMap(({ lines }) => lines.map(({ desc }) => desc));
+    const isFor = ({ desc }: LineItem) =>
+      desc.split(', ').some((name) => names.includes(name.replace(/ \(.*/, '')));
+    const lines = invoices().flatMap(({ items = [] }) => items);
+    return charged(lines.filter((item) => isReworded || isFor(item)).map(lineTotal));
+  };
+  // Of two people who answer apart the later one may have seen another amount.
+  const answers = invoices().flatMap(({ pieces = [] }) =>
+    pieces.map(({ answer, amount = 0 }) => (answer === 'leave' ? amount : 0)),
+  );
+  const left = Math.max(sumOf(answers), sumOf(waived.values()));
+  // A discount may have been taken off an invoice by hand.
+  const given = charged(works.map(({ amount }) => -amount));
+  const worth = charged(works.map(({ amount }) => amount));
+  const forgotten = worth - billedFor(works) - asksFor() - left - given;
+  const again = works.filter((piece) => {
+    const missing = Math.max(0, piece.amount - billedFor([piece]));
+    return !isReworded && (rests().get(piece.id) ?? 0) > missing + 1;
+  });
+  return [
+    ...(forgotten > 1 ? [`${forgotten} are forgotten`] : []),
+    ...again.map(({ id }) => `${id} is asked for again`),
+  ];
+}
+
 /** What is wrong with the job in the end, from what its customer reads. */
 function faults(): string[] {
-  const found: string[] = [];
   const account = accountOf(job());
-  for (const { id, of, lines, state, amount: worth = 0 } of account.pieces) {
-    if (of) continue;
+  const works = account.pieces.filter(({ of }) => !of);
+  const found = [...odd, ...moneyFaults(works.filter(({ state }) => state === 'billed'))];
+  for (const { id, lines, state } of works) {
     const { desc } = lines[0]!;
-    const named = lines.map((item) => item.desc);
-    const isFor = (item: LineItem) =>
-      item.desc.split(', ').some((name) => named.includes(name.replace(/ \(.*/, '')));
-    const billed = invoices()
-      .flatMap(({ items = [] }) => items.filter(isFor))
-      .reduce((sum, item) => sum + lineTotal(item), 0);
-    const rest = account.pieces.find((piece) => piece.of === id)?.amount ?? 0;
-    const isByHand = named.some((name) => corrected.has(name));
-    if (state === 'billed' && rest > Math.max(0, worth - billed) + HALF_CENT && !isByHand)
-      found.push(`${id} is asked for again`);
-    if (
-      state === 'billed' &&
-      worth > billed + rest + (waived.get(id) ?? 0) + HALF_CENT &&
-      !isByHand
-    )
-      found.push(`some of ${id} is forgotten`);
     const on = invoices().filter(({ items = [] }) => items.some((item) => item.desc === desc));
     const out = on.filter((invoice) => invoice.status !== 'draft' && !removed.has(invoice.id));
-    if (!billed && !rest && state === 'billed' && !struck.has(desc) && !waived.has(id))
-      found.push(`${id} is billed nowhere`);
     if (on.length && state !== 'billed') found.push(`${id} would be billed again`);
     if (out.length > 1) found.push(`${id} was sent twice`);
   }

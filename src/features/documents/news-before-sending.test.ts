@@ -2,12 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, SentLogEntry } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { setSession } from '#data/session';
-import { pullOnce } from '#data/sync';
+import { pullLatest } from '#data/sync';
 import { storedRoster } from '#features/team/roster';
 import { ask } from '#ui/dialogs';
 import { isStillToGo } from './news-before-sending';
 
-vi.mock('#data/sync', () => ({ pullOnce: vi.fn() }));
+vi.mock('#data/sync', () => ({ pullLatest: vi.fn() }));
 vi.mock('#features/team/roster', () => ({ lookUpWriter: vi.fn(), storedRoster: vi.fn() }));
 
 const draft: Doc = {
@@ -94,7 +94,7 @@ test.each<Case>([
 ])('before a paper leaves: $what', async ({ known, news, question }) => {
   hold('docs', [known?.doc ?? draft]);
   hold('sentLog', known?.mails ?? []);
-  vi.mocked(pullOnce).mockImplementation(async () => {
+  vi.mocked(pullLatest).mockImplementation(async () => {
     hold('docs', [news?.doc ?? lists.docs[0]!]);
     hold('sentLog', news?.mails ?? lists.sentLog);
     return true;

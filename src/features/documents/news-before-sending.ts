@@ -6,13 +6,13 @@ import type { Doc } from '#core/types';
 import { settled } from '#core/waits';
 import { find } from '#data/records';
 import { _who } from '#data/session';
-import { pullOnce } from '#data/sync';
+import { pullLatest } from '#data/sync';
 import { findName } from '#features/team/attribution';
 import { ask } from '#ui/dialogs';
 import { brought, lastMail } from './sent-log';
 
-/** How long a send waits to hear what others have done. */
-const NEWS_MS = 5000;
+/** How long a send waits to hear what others have done: a pull may be under way, and another one follows it. */
+const NEWS_MS = 10_000;
 
 interface Leaving {
   readonly at: string;
@@ -26,7 +26,7 @@ interface Leaving {
 export async function isStillToGo(docId: string): Promise<boolean> {
   const seen = find('docs', docId);
   const known = seen && lastLeaving(seen);
-  await settled(pullOnce(), NEWS_MS);
+  await settled(pullLatest(), NEWS_MS);
   const doc = find('docs', docId);
   if (!seen || !doc) return true;
   const last = lastLeaving(doc);

@@ -24,6 +24,6 @@ export function invoiceOfQuote(quote: Doc | undefined): Doc | undefined {
 /** What an invoice notes that is made of one quote. */
 export function piecesOfQuote(quote: Doc): BilledPiece[] {
   const job = find('jobs', quote.jobId);
-  const piece = { id: quote.id, amount: toCents(docSubtotal(quote)) };
+  const piece = { id: quote.id, amount: toCents(docSubtotal(quote)), ongoing: true };
   return job ? noteOf(job, accountOf(job), [piece]) : [piece];
 }

@@ -188,6 +188,8 @@ function noteIssued(doc: Doc): void {
 async function sendEmail(doc: Doc, to: string): Promise<boolean> {
   const subject = subjectOf(doc);
   const amounts = [docSubtotal(doc), shownGst(doc), docTotal(doc)] as const;
+  // From now on its customer may have it, whoever hears of that.
+  amend('docs', doc.id, { numberGiven: true });
   const pdf = await buildPDF(doc);
   const file = phoneFileOf({ pdf, name: pdfFileName(doc), title: subject }, 'Email PDF');
   const owner = dataOwner();
@@ -206,7 +208,6 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
   // After a logout, or at the end of the session, the document is no longer this device's.
   if (dataOwner() !== owner) return false;
   if (failure && mayHaveGone(failure)) {
-    amend('docs', doc.id, { numberGiven: true });
     logSentEmail(doc, to, subject, 'unsure');
     tellUnsure(failure, to);
     return false;

@@ -3,7 +3,7 @@ import { dollars } from '#core/money';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { hold } from '#data/lists';
-import { find } from '#data/records';
+import { change, find } from '#data/records';
 import { buildInvoiceFromJob } from './invoice-from-job';
 import { storeBuilt } from './store-document';
 import {
@@ -82,6 +82,58 @@ test('a quote that nobody approved is left off one invoice, and asked about with
   hold('jobs', [{ ...job, lineItems: [line, { ...line, id: 'm' }] }]);
   expect(asked()).toEqual(['QT-001, not approved: $1,100.00']);
   expect(find('docs', 'q')?.status).toBe('sent');
+});
+
+test.each<{ what: string; job: Job; docs: Doc[]; asked: string }>([
+  {
+    what: 'the job’s price',
+    job: { id: 'j', type: 'Shed', price: 1000 },
+    docs: [{ ...first, jobId: 'j' }],
+    asked: 'q',
+  },
+  {
+    what: 'the quote that the job was booked from',
+    job: { id: 'q_job' },
+    docs: [
+      { ...first, items: [{ desc: 'Shed', qty: 1, price: 1000 }] },
+      { ...later, status: 'sent' },
+    ],
+    asked: 'x',
+  },
+])('$what stays on the offer when one more quote joins it', ({ job, docs, asked }) => {
+  hold('jobs', [{ ...job, status: 'done', customerName: 'Anna' }]);
+  hold('docs', docs);
+  const lines = () =>
+    buildInvoiceFromJob(find('jobs', job.id))?.items?.map(({ desc }) => desc.split(' ')[0]);
+  expect(lines()).toEqual(['Shed']);
+  chargeToo(job.id, asked);
+  expect(lines()).toEqual(['Shed', 'Deck']);
+  expect(unclearWork(find('jobs', job.id)!)).toEqual([]);
+});
+
+test('what an invoice leaves is one question, and goes back on it while it’s a draft', () => {
+  const rail = { id: 'l', desc: 'Towel rail', qty: '2', price: 125, unit: 'item' };
+  const done: Job = { id: 'j', status: 'done', customerName: 'Anna', type: 'Deck', price: 4000 };
+  hold('jobs', [{ ...done, doneAt: '2026-02-03', lineItems: [rail] }]);
+  hold('docs', []);
+  const { id } = storeBuilt(buildInvoiceFromJob(find('jobs', 'j'))!);
+  const bill = (items: Doc['items']) => change('docs', id, { items });
+  const [deck] = find('docs', id)!.items!;
+  const asked = () => unclearWork(find('jobs', 'j')!).map(({ text }) => text(dollars));
+  const answer = (give: typeof chargeToo) => give('j', unclearWork(find('jobs', 'j')!)[0]!.id);
+
+  bill([deck!]);
+  expect(asked()).toEqual(['INV-001 leaves out Towel rail: $250.00']);
+  answer(chargeToo);
+  expect(find('docs', id)?.items).toMatchObject([deck!, { ...rail, id: 'l+0' }]);
+  expect([asked(), find('jobs', 'j')?.status]).toEqual([[], 'invoiced']);
+
+  bill([{ ...deck!, price: 2000 }]);
+  expect(asked()).toEqual(['INV-001 bills $2,000.00 of $4,250.00']);
+  answer(leaveOut);
+  expect(asked()).toEqual([]);
+  change('jobs', 'j', { price: 4100 });
+  expect(asked()).toEqual(['Price went up by $100.00 since INV-001']);
 });
 
 test('only a property manager can say yes to what they had approved at another price', () => {

@@ -13,6 +13,7 @@ import {
 } from '#core/job-account';
 import { isBilled, isClosed } from '#core/job-statuses';
 import { docTotal, shownTotal } from '#core/money';
+import { firstPart, paragraphs } from '#core/text';
 import type { BilledPiece, Doc, Expense, Job } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
 import { accountOf } from '#data/job-accounts';
@@ -55,8 +56,11 @@ export function unclearWork(job: Job): UnclearWork[] {
   const { pieces, unanswered, crewExpenses, invoices } = account;
   const isAsked = ({ id }: BilledPiece) => leftOff.get(id) !== invoices.length;
   const isSettled = isBilled(job) && !isOpen(account);
+  const unclear = pieces.filter((piece) => piece.state === 'unclear' && isAsked(piece));
   return [
-    ...pieces.filter((piece) => piece.state === 'unclear' && isAsked(piece)).map(questionOf),
+    ...unclear
+      .filter((piece) => askedWith(piece, account)[0] === piece)
+      .map((piece) => questionOf(piece, account)),
     ...(isSettled ? [] : unanswered.filter(isAsked)).map(quoteQuestion),
     ...crewExpenses.map((expense) => ({
       id: expense.id,
@@ -69,9 +73,26 @@ export function unclearWork(job: Job): UnclearWork[] {
 
 type Question = Omit<UnclearWork, 'jobId'>;
 
-function questionOf(piece: Piece): Question {
+/** What an invoice leaves is one question, whichever of its work that is missing from. */
+function askedWith(piece: Piece, { pieces }: JobAccount): readonly Piece[] {
+  const { since } = piece;
+  if (!since?.isPart) return [piece];
+  return pieces.filter(
+    (other) =>
+      other.state === 'unclear' &&
+      other.since?.isPart &&
+      isOnSame(other.since.invoices, since.invoices),
+  );
+}
+
+function isOnSame(invoices: readonly Doc[], others: readonly Doc[]): boolean {
+  return invoices.length === others.length && invoices.every((one, at) => one === others[at]);
+}
+
+function questionOf(piece: Piece, account: JobAccount): Question {
   const { id, lines, quote, since } = piece;
-  if (since) return restQuestion(piece, since);
+  if (since?.isPart) return partQuestion(askedWith(piece, account), since, account);
+  if (since) return riseQuestion(piece, since);
   if (quote && isRepriced(quote)) return quoteQuestion(quote);
   if (quote) return { ...quoteQuestion(quote), leaveOut: 'Another quote replaces it' };
   const amount = docTotal({ items: lines });
@@ -96,16 +117,30 @@ function quoteQuestion(quote: Doc): Question {
   return { id, text, ...(!isTheirs && { add: 'Add it' }), leaveOut: 'Leave it out' };
 }
 
-function restQuestion({ id, amount = 0 }: Piece, since: Since): Question {
-  const { piece, invoices, billed, isPart } = since;
-  const numbers = invoices.map(({ number }) => number);
-  if (isPart) {
-    const who = `${numbers.join(' and ')} ${numbers.length > 1 ? 'bill' : 'bills'}`;
-    const text = (money: Money) => `${who} ${money(billed)} of ${money(piece.amount ?? 0)}`;
-    return { id, text, add: 'Add the rest', leaveOut: 'That’s all' };
-  }
+function partQuestion(rests: readonly Piece[], { invoices }: Since, account: JobAccount): Question {
+  const numbers = invoices.map(({ number }) => number).join(' and ');
+  const [bill, leave] = invoices.length > 1 ? ['bill', 'leave'] : ['bills', 'leaves'];
+  const missing = sumOf(rests);
+  const worth = sumOf(
+    account.pieces.filter(({ of, invoices: its }) => !of && isOnSame(its, invoices)),
+  );
+  const names = rests.flatMap(({ lines }) => lines.map(({ desc }) => firstPart(desc, '\n')));
+  const isLeftOut = rests.every(({ since }) => since?.isLeftOut);
+  const text = (money: Money) =>
+    isLeftOut
+      ? `${numbers} ${leave} out ${names.join(', ')}: ${money(missing)}`
+      : `${numbers} ${bill} ${money(worth - missing)} of ${money(worth)}`;
+  return { id: rests[0]!.id, text, add: 'Add the rest', leaveOut: 'That’s all' };
+}
+
+function sumOf(pieces: readonly Piece[]): number {
+  return pieces.reduce((sum, { amount }) => sum + amount, 0);
+}
+
+function riseQuestion({ id, amount }: Piece, { piece, invoices }: Since): Question {
   const what = find('jobs', piece.id) ? 'Price' : (piece.quote?.number ?? piece.lines[0]!.desc);
-  const text = (money: Money) => `${what} went up by ${money(amount)} since ${numbers.at(-1)}`;
+  const text = (money: Money) =>
+    `${what} went up by ${money(amount)} since ${invoices.at(-1)!.number}`;
   return { id, text, add: 'Add it', leaveOut: 'Leave it' };
 }
 
@@ -142,7 +177,22 @@ export function chargeToo(jobId: string, id: string): void {
   const expense = find('exps', id);
   if (expense) _expApplyBill(expense);
   else if (id === jobId) change('jobs', jobId, { priceOnTop: true });
-  else if (!settleRest(jobId, id, 'charge')) settleQuote(id, 'approved');
+  else if (!settleRest(jobId, id, 'charge')) {
+    keepOffered(jobId);
+    settleQuote(id, 'approved');
+  }
+}
+
+/**
+ * What the next invoice bills by now stays on it, whatever joins it: beside one more quote nobody could tell any
+ * more whether the job's price counts, or the quote that the job was booked from.
+ */
+function keepOffered(jobId: string): void {
+  const job = find('jobs', jobId);
+  for (const { id, quote } of job ? nextToBill(accountOf(job)) : []) {
+    if (id === jobId && !quote) change('jobs', jobId, { priceOnTop: true });
+    else if (quote?.id === id && quote.status !== 'approved') settleQuote(id, 'approved');
+  }
 }
 
 export function leaveOut(jobId: string, id: string): void {
@@ -176,16 +226,22 @@ function settleRest(jobId: string, id: string, answer: 'charge' | 'leave'): bool
   const account = accountOf(job);
   const piece = account.pieces.find((one) => one.id === id);
   if (!piece?.since) return false;
-  const { of, amount, lines, since } = piece;
-  const draft = since.invoices.findLast(({ status }) => status === 'draft');
-  const invoice = draft ?? since.invoices.at(-1)!;
-  const others = (invoice.pieces ?? []).filter((note) => note.id !== id);
+  const { invoices, isPart, isLeftOut } = piece.since;
+  const rests = askedWith(piece, account);
+  const draft = invoices.findLast(({ status }) => status === 'draft');
+  const invoice = draft ?? invoices.at(-1)!;
+  const others = (invoice.pieces ?? []).filter(
+    (note) => !rests.some((rest) => rest.id === note.id),
+  );
   const isAdded = draft && answer === 'charge';
-  const notes = isAdded ? noteOf(job, account, [piece]) : [{ id, of: of!, amount, answer }];
-  const items = [...(invoice.items ?? []), ...(isAdded ? lines : [])];
+  const notes = isAdded
+    ? noteOf(job, account, rests)
+    : rests.map((rest) => ({ id: rest.id, of: rest.of!, amount: rest.amount, answer }));
+  const lines = isAdded ? rests.flatMap((rest) => rest.lines) : [];
+  const items = [...(invoice.items ?? []), ...lines];
   // Whoever reads one price for all of it has to read what makes it dearer.
-  const isNamed = isAdded && invoice.bundle && invoice.scope?.trim();
-  const scope = isNamed ? [invoice.scope, ...lines.map(scopeLine)].join('\n\n') : invoice.scope;
+  const isNamed = invoice.bundle && invoice.scope?.trim() && (!isPart || isLeftOut);
+  const scope = isNamed ? paragraphs(invoice.scope, ...lines.map(scopeLine)) : invoice.scope;
   const answered = { ...invoice, items, scope, pieces: [...others, ...notes] };
   // Gone out elsewhere by now, it stands as it was sent, and the question comes again; deleted, it stays so.
   amend('docs', invoice.id, logLines(invoice.items, items, answered));

@@ -105,7 +105,8 @@ function takeOffDoc(doc: Doc, expenseId: string): void {
   // Billed on to the same job again, it's open work.
   const pieces = doc.pieces?.filter((piece) => !isIdOf(expenseId, piece.id));
   // Made of this line alone, an invoice would ask to be sent with nothing on it.
-  if (!others.length && pieces?.length === 0 && jobId && !hasGoneOut(doc)) {
+  const isEmpty = !others.length && pieces?.every(({ amount }) => amount === 0);
+  if (isEmpty && jobId && !hasGoneOut(doc)) {
     remove('docs', id);
     billAgain(jobId, id);
     return;

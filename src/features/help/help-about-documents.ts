@@ -252,7 +252,7 @@ export const ABOUT_DOCUMENTS = [
       ],
       roles: LOGINS,
       answer:
-        'Open the invoice and tap “Record payment”. Type the amount you got, choose how it was paid and tap “Record”. The invoice keeps asking for the balance.',
+        'Open the invoice and tap “Record payment”. Type the amount you got, choose how it was paid and tap “Record”. The invoice keeps asking for the balance. If it hasn’t been sent yet, it stays a draft, and the Schedule reminds you to send it.',
     },
     {
       id: 'PAY-002',

@@ -7,6 +7,7 @@ import { logChanges, logLines } from '#data/change-log';
 import { find, put, putShared } from '#data/records';
 import { crewDispatchAssign } from '#features/crew/crew-dispatch';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
+import { tellDearerInvoice, worthOf } from '#features/documents/cheaper-work';
 import { endBilledJob } from '#features/documents/job-billing';
 import { tieScheduledQuote } from '#features/documents/schedule-approved';
 import { _pqDel } from '#features/photos/photo-queue';
@@ -74,6 +75,7 @@ export function saveJob(): void {
       edited.status !== before?.status && { invoiceDeleted: false }),
     ...(startsSeries && newSeries(edited)),
   });
+  const worth = worthOf(job.id);
   // Somebody else may be booking the same work.
   if (jobDraft.opened.madeFrom) putShared('jobs', job);
   else put('jobs', job);
@@ -87,6 +89,7 @@ export function saveJob(): void {
   for (const { id, pending } of photos) if (pending) guarded('removed photo', () => _pqDel(id));
   if (linked) toast('Job scheduled from quote ✓');
   else if (startsSeries) toast(record ? 'Job is now recurring' : 'Recurring job set up');
+  tellDearerInvoice(job.id, worth);
   followUp(job, before?.status === 'done');
 }
 

@@ -35,7 +35,7 @@ test('an invoice is paid in parts, never beyond its total', () => {
   expect(toast).toHaveBeenLastCalledWith('Enter a payment amount');
   expect(recordPayment('d_1', '100.001', 'cash')).toBe(true);
   expect(toast).toHaveBeenLastCalledWith('Payment recorded — balance $230.00');
-  expect(lists.docs[0]).toMatchObject({ status: 'sent', amountPaid: 100 });
+  expect(lists.docs[0]).toMatchObject({ status: 'draft', amountPaid: 100 });
   expect(lists.docs[0]).not.toHaveProperty('paidAt');
 
   expect(recordPayment('d_1', 500)).toBe(true);

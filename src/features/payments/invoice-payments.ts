@@ -67,7 +67,6 @@ function addPayment(doc: Doc, received: number, method = '', known: Partial<Paym
     ...doc,
     payments: [...(doc.payments ?? []), payment],
     amountPaid,
-    ...(doc.status === 'draft' && { status: 'sent' }),
     ...(settled && { status: 'paid', paidAt: now, paidBy: _who() }),
   };
   const detail = `${dollars(received)}${method ? ` · ${method}` : ''}`;

@@ -3,8 +3,9 @@ import type { Doc, Job } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { amend, change, remove } from '#data/records';
 import { removeKey } from '#data/storage';
-import { pullOnce } from '#data/sync';
+import { pullLatest } from '#data/sync';
 import { ensureApprovalTokenSaved } from '#features/documents/customer-links';
+import { repairDocNumberClashes } from '#features/documents/doc-repairs';
 import {
   asItStands,
   noteDocLanded,
@@ -17,7 +18,7 @@ import { railDocWaits } from './rail-outbox';
 import { railFlushOutbox, railPushHooks } from './rail-push';
 
 vi.mock('./rail-call');
-vi.mock('#data/sync', () => ({ pullOnce: vi.fn() }));
+vi.mock('#data/sync', () => ({ pullLatest: vi.fn() }));
 vi.mock('#features/documents/customer-links', () => ({
   ensureApprovalTokenSaved: vi.fn(async () => true),
 }));
@@ -47,7 +48,7 @@ beforeEach(() => {
   hold('docs', [quote]);
   log.length = 0;
   cuts.length = 0;
-  vi.mocked(pullOnce).mockResolvedValue(true);
+  vi.mocked(pullLatest).mockResolvedValue(true);
   vi.mocked(railCall).mockImplementation(async (_name, body) => {
     const event = body as Pushed;
     const cut = cuts.shift();
@@ -138,7 +139,7 @@ test.each([
 });
 
 test('without the backend nobody knows how a document stands: it waits, and holds up nothing', async () => {
-  vi.mocked(pullOnce).mockResolvedValue(false);
+  vi.mocked(pullLatest).mockResolvedValue(false);
   expect([await send(), railDocWaits('d'), log]).toEqual([false, true, []]);
   expect(await railFlushOutbox()).toBe(0);
 });
@@ -154,6 +155,19 @@ test('an invoice goes out under the number that it’s given when its turn comes
   });
   expect(await railFlushOutbox()).toBe(1);
   expect(log).toMatchObject([{ payload: { invoice_ref: 'INV-2', invoice_amount: 165 } }]);
+});
+
+test('what may have arrived keeps its number, though a colleague’s older draft has the same', async () => {
+  const draft = { number: 'QT-001', status: 'draft' } as const;
+  change('docs', 'd', draft);
+  cuts.push('after');
+  await send();
+  const older = { ...quote, ...draft, id: 'older', createdAt: '2020-01-01' };
+  hold('docs', [lists.docs[0]!, older]);
+  repairDocNumberClashes();
+  await railFlushOutbox();
+  expect(lists.docs.map(({ number }) => number)).toEqual(['QT-001', 'QT-002']);
+  expect(log).toHaveLength(1);
 });
 
 test('what another device has sent since isn’t sent again, but on purpose it is', async () => {

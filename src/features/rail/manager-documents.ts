@@ -3,7 +3,7 @@ import { toCents } from '#core/numbers';
 import { changedAt } from '#core/record-versions';
 import type { Doc, Job } from '#core/types';
 import { amend, find } from '#data/records';
-import { pullOnce } from '#data/sync';
+import { pullLatest } from '#data/sync';
 import { logEvent } from '#data/usage-events';
 import { shortForm } from '#features/crew/crew-catch-up';
 import { ensureApprovalTokenSaved } from '#features/documents/customer-links';
@@ -101,7 +101,7 @@ function pricedLines(doc: Doc): { description: string; amount: number }[] {
 export async function asItStands(
   entry: RailOutboxEntry,
 ): Promise<RailOutboxEntry | 'waits' | 'withdrawn' | 'replaced'> {
-  if (!(await pullOnce())) return 'waits';
+  if (!(await pullLatest())) return 'waits';
   const asked = find('docs', entry.docId);
   // An invoice's number is given out with its link, and may be another one afterwards.
   const isNumbered = asked?.type !== 'invoice' || (await ensureApprovalTokenSaved(asked)) === true;
@@ -116,6 +116,8 @@ export async function asItStands(
     autoMarkSent(doc.id);
     return 'replaced';
   }
+  // From now on the property manager may have it, whoever hears of that.
+  amend('docs', doc.id, { numberGiven: true });
   // The version that was tried before may have arrived: another one needs an id of its own.
   const current = entry.as === as ? entry : { ...entry, ...eventOf(doc, job) };
   const isDueLater = asked?.dueDate !== doc.dueDate;

@@ -1,7 +1,13 @@
 /** What asks for action above the days of the Schedule: cards for single records, tiles for counts. */
 import { fmtDate, todayStr } from '#core/days';
 import { owingOn } from '#core/document-figures';
-import { lateQuote, unsentInvoice } from '#core/job-account';
+import {
+  isUnpriced,
+  type JobAccount,
+  lateQuote,
+  nextToBill,
+  unsentInvoice,
+} from '#core/job-account';
 import { docTotal, dollars } from '#core/money';
 import { streetOf } from '#core/text';
 import type { Doc, Job, StoredRecord } from '#core/types';
@@ -65,7 +71,7 @@ export function renderNeedsInvoicing(): void {
     'needs-invoicing-section',
     html`⚡ Needs Invoicing <span class="badge gold">${unbilled.length}</span>`,
     unbilled,
-    (record) => ('number' in record ? triedCard(record, 'gold') : invoicingCard(record)),
+    (record) => ('number' in record ? awaitedCard(record, 'gold') : invoicingCard(record)),
   );
   paintSection(
     'wk-yesterday',
@@ -78,12 +84,11 @@ export function renderNeedsInvoicing(): void {
 function invoicingCard(job: Job): TemplateResult {
   const { id, type, assignedTo, date, address } = job;
   const account = accountOf(job);
-  const unsent = unsentInvoice(account);
   const late = lateQuote(job, account);
   return html`<article class="card edge gold">
     <h3 class="card-title">${type || 'Job'}</h3>
     <span class="card-line">${customerOf(job)}</span>
-    <span class="badge gold">⚡ ${unsent ? `${unsent.number} not sent` : 'Needs Invoice'}</span>
+    <span class="badge gold">⚡ ${nextStep(job, account)}</span>
     ${
       assignedTo
         ? html`<span class="card-line tl-who">finished by ${crewLabel(assignedTo)}</span>`
@@ -106,6 +111,15 @@ function invoicingCard(job: Job): TemplateResult {
   </article>`;
 }
 
+function nextStep(job: Job, account: JobAccount): string {
+  const unsent = unsentInvoice(account);
+  if (unsent) return `${unsent.number} not sent`;
+  if (isUnpriced(job, account)) return 'No price yet';
+  // Only a person can tell: nothing more may be owed.
+  const isAsked = account.invoices.length > 0 && !nextToBill(account).length;
+  return isAsked ? 'Anything else to bill?' : 'Needs Invoice';
+}
+
 function unfinishedCard(job: Job): TemplateResult {
   return html`<button type="button" class="card edge orange" @click=${() => viewJob(job.id)}>
     <span class="card-title">${job.type || 'Job'}</span>
@@ -122,12 +136,12 @@ export function renderQuotePending(): void {
     'quote-pending-section',
     html`Quotes to Send <span class="badge purple" id="qp-count">${unsent.length}</span>`,
     unsent,
-    (record) => ('number' in record ? triedCard(record, 'purple') : quotePendingCard(record)),
+    (record) => ('number' in record ? awaitedCard(record, 'purple') : quotePendingCard(record)),
   );
 }
 
-/** A document that somebody has tried to send. Its customer may have it, where an answer was lost. */
-function triedCard(doc: Doc, hue: string): TemplateResult {
+/** A draft that its customer waits for. They may have it, where the answer to a send was lost. */
+function awaitedCard(doc: Doc, hue: string): TemplateResult {
   const { id, number, description, siteAddress } = doc;
   return html`<button type="button" class="card edge ${hue}" @click=${() => viewDoc(id)}>
     <span class="card-title">${customerOf(doc) || '-'}</span>

@@ -42,6 +42,20 @@ test.each<[string, Partial<Doc>, Job[], boolean]>([
   expect(approvedNeedingSchedule()).toHaveLength(Number(needed));
 });
 
+test('an approved quote whose deposit has been billed needs a day, and one that was billed whole doesn’t', () => {
+  const pieces = [{ id: 'd1', amount: 1000, ongoing: true }];
+  const bills = (price: number) => {
+    const items = [{ desc: 'Deck', qty: 1, price }];
+    hold('docs', [
+      quote({ invoicedId: 'd2' }),
+      quote({ id: 'd2', type: 'invoice', status: 'paid', items, pieces }),
+    ]);
+    return approvedNeedingSchedule().map(({ id }) => id);
+  };
+  hold('jobs', []);
+  expect([bills(500), bills(1000)]).toEqual([['d1'], []]);
+});
+
 test('a sent quote waits for its answer until it has an invoice', () => {
   hold('docs', [quote({ status: 'sent' })]);
   expect(quotesNeedingAttention()).toHaveLength(1);
@@ -72,7 +86,7 @@ test.each<{ what: string; job?: Partial<Job>; draft?: Partial<Doc>; count: numbe
   expect(jobsAwaitingQuoteSend()).toHaveLength(count);
 });
 
-test('a draft that somebody has tried to send is named once, and others aren’t', () => {
+test('a draft that somebody has tried to send, or been paid for, is named once, and others aren’t', () => {
   const named = () => [...quotesToSend(), ...invoicesToSend(todayStr())].map(({ id }) => id);
   const draft = (id: string, fields: Partial<Doc>) => quote({ id, status: 'draft', ...fields });
   hold('jobs', [{ id: 'j1', status: 'quote-pending' }]);
@@ -81,10 +95,11 @@ test('a draft that somebody has tried to send is named once, and others aren’t
     draft('tried', { sendTried: true }),
     draft('of a job that asks', { sendTried: true, jobId: 'j1' }),
     draft('invoice', { sendTried: true, type: 'invoice' }),
-    draft('quiet invoice', { type: 'invoice' }),
+    draft('quiet invoice', { type: 'invoice', amountPaid: 0 }),
+    draft('part-paid', { type: 'invoice', amountPaid: 50 }),
   ]);
-  expect(named()).toEqual(['j1', 'tried', 'invoice']);
-  for (const id of ['tried', 'invoice']) autoMarkSent(id);
+  expect(named()).toEqual(['j1', 'tried', 'invoice', 'part-paid']);
+  for (const id of ['tried', 'invoice', 'part-paid']) autoMarkSent(id);
   expect(named()).toEqual(['j1']);
 });
 
@@ -127,6 +142,21 @@ test('a finished job asks for its invoice for a week, and again when more of it 
   restore('jobs', lists.jobs[0]!);
   expect(asks()).toBe(false);
   vi.useRealTimers();
+});
+
+test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; asks: boolean }>([
+  { what: 'that nobody has priced', asks: true },
+  { what: 'that was closed by hand', job: { status: 'invoiced' }, asks: false },
+  { what: 'that is a visit of a series', job: { seriesId: 's' }, asks: false },
+  {
+    what: 'whose invoice was written by hand',
+    docs: [quote({ type: 'invoice', status: 'sent', jobId: 'j1', pieces: [{ id: 'j1' }] })],
+    asks: false,
+  },
+])('a finished job without a price $what asks for its invoice: $asks', ({ job, docs, asks }) => {
+  hold('jobs', [{ id: 'j1', date: todayStr(), status: 'done', ...job }]);
+  hold('docs', docs ?? []);
+  expect(jobsToInvoice(todayStr())).toHaveLength(Number(asks));
 });
 
 test.each([

@@ -1,9 +1,11 @@
 /** The lists of work still to do: never stored, derived from jobs and documents when asked for. */
 import { _localDay, addDays, isScheduledVisit, localDayStr, midnight, todayStr } from '#core/days';
+import { billsPart } from '#core/billed-amounts';
 import { dueDay } from '#core/document-figures';
 import { type JobAccount, needsInvoice, type Piece, unsentQuote } from '#core/job-account';
 import { isClosed, isFinished } from '#core/job-statuses';
 import { broughtBackAt, changedAt } from '#core/record-versions';
+import { toNumber } from '#core/numbers';
 import { byMaking } from '#core/records';
 import type { Doc, DocType, Job, StoredRecord } from '#core/types';
 import { indexed } from '#data/indexed';
@@ -21,9 +23,17 @@ const docsByState = indexed('docs', ({ type, status, invoicedId }) =>
 
 const jobsByStatus = indexed('jobs', ({ status }) => status);
 
-/** Approved quotes that nobody has found a day for yet. */
+const quotesBilledInPart = indexed('docs', (doc) =>
+  doc.type === 'invoice' && billsPart(doc) ? doc.pieces?.map(({ id }) => id) : undefined,
+);
+
+/** Approved quotes that nobody has found a day for yet. Their deposit may be billed by then. */
 export function approvedNeedingSchedule(): readonly Doc[] {
-  return docsIn('quote approved').filter(({ jobId }) => {
+  const begun = [...quotesBilledInPart().keys()].flatMap((id) => find('docs', id) ?? []);
+  return eachOnce([
+    ...docsIn('quote approved'),
+    ...begun.filter(({ type, status }) => type === 'quote' && status === 'approved'),
+  ]).filter(({ jobId }) => {
     const job = find('jobs', jobId);
     return !job || job.status === 'quote-pending';
   });
@@ -45,25 +55,26 @@ export function jobsAwaitingQuoteSend(): readonly Job[] {
 }
 
 /** What was found in several ways. */
-function eachOnce(jobs: readonly Job[]): Job[] {
-  return [...new Set(jobs)].sort(byMaking);
+function eachOnce<T extends StoredRecord>(records: readonly T[]): T[] {
+  return [...new Set(records)].sort(byMaking);
 }
 
 /** What "Quotes to Send" names. */
 export function quotesToSend(): readonly (Job | Doc)[] {
-  return withTried('quote', jobsAwaitingQuoteSend());
+  return withAwaited('quote', jobsAwaitingQuoteSend());
 }
 
 /** What "Needs Invoicing" names. */
 export function invoicesToSend(today: string): readonly (Job | Doc)[] {
-  return withTried('invoice', jobsToInvoice(today));
+  return withAwaited('invoice', jobsToInvoice(today));
 }
 
-/** Adds the drafts that somebody has tried to send, where no job asks for them. */
-function withTried(type: DocType, jobs: readonly Job[]): readonly (Job | Doc)[] {
+/** Adds the drafts that somebody has tried to send, or been paid for, where no job asks for them. */
+function withAwaited(type: DocType, jobs: readonly Job[]): readonly (Job | Doc)[] {
   const asking = new Set<Job | undefined>(jobs);
-  const isLeft = ({ sendTried, jobId }: Doc) => sendTried && !asking.has(find('jobs', jobId));
-  return [...jobs, ...docsIn(`${type} draft`).filter(isLeft)];
+  const isAwaited = ({ sendTried, amountPaid, jobId }: Doc) =>
+    (sendTried || toNumber(amountPaid) > 0) && !asking.has(find('jobs', jobId));
+  return [...jobs, ...docsIn(`${type} draft`).filter(isAwaited)];
 }
 
 function awaitsQuoteSend(job: Job): boolean {
@@ -119,6 +130,10 @@ function openSince(job: Job, { pieces }: JobAccount): number {
     Date.parse(job.doneAt ?? '') || 0,
     newsAt(job, 'status'),
     newsAt(job, 'invoiceDeleted'),
+    // Whoever lowers an invoice leaves some of the work for another one.
+    ...pieces.flatMap(({ since }) =>
+      since?.isPart ? since.invoices.map((invoice) => newsAt(invoice, 'items')) : [],
+    ),
     ...pieces.filter(isDue).map(({ id, of = id, quote }) => {
       if (of === job.id) return newsAt(job, 'price');
       if (!quote) return newsAt(job, `lineItems/${of}`);

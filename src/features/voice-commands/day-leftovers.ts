@@ -1,5 +1,5 @@
 import { todayStr } from '#core/days';
-import { isOpen, needsInvoice } from '#core/job-account';
+import { isOpen, needsInvoice, unsentInvoice } from '#core/job-account';
 import { isFinished } from '#core/job-statuses';
 import type { Job, TimeEntry, Trip } from '#core/types';
 import { accountOf } from '#data/job-accounts';
@@ -41,6 +41,10 @@ export function leftoversOf(day: string): Leftovers {
   const isToday = day === todayStr();
   const jobs = _voiceJobsForDay(day);
   const toBill = jobs.filter((job) => needsInvoice(job, accountOf(job)));
+  const isUnsent = (job: Job) => {
+    const account = accountOf(job);
+    return unsentInvoice(account) !== undefined && !isOpen(account);
+  };
   const visits = visitsForDay(day);
   // Only whoever may log a trip can be reminded that it's still to do.
   const trips = maySave('kms') ? tripsOnDate(day) : [];
@@ -53,8 +57,8 @@ export function leftoversOf(day: string): Leftovers {
     tripsOfDay(day).some((trip) => !isBooked(trip) && (trip.cardLogged || countedKm(trip) > 0));
   return {
     notDone: jobs.filter((job) => !isFinished(job) && !isOpenEnded(job)),
-    notInvoiced: toBill.filter((job) => isOpen(accountOf(job))),
-    notSent: toBill.filter((job) => !isOpen(accountOf(job))),
+    notInvoiced: toBill.filter((job) => !isUnsent(job)),
+    notSent: toBill.filter(isUnsent),
     visitsToPrice: visits,
     trips,
     jobsWithoutKm: jobs.filter((job) => drivenTo(job) && !isJobKmTicked(job, day)),
