@@ -477,10 +477,8 @@ export interface OdometerReading extends StoredRecord {
   readonly date?: string;
   /** When the day's driving began. */
   readonly start?: number;
-  /** When it was next read, be it days later. */
+  /** What the next reading showed, be it days later, once somebody was asked about the km until then. */
   readonly end?: number;
-  /** A trip had no distance by then, so nobody could be asked for private km yet: the next reading does. */
-  readonly isUnsettled?: boolean;
   /** Nobody read the start: an older version worked it out from the end and the day's trips. */
   readonly startFound?: boolean;
 }

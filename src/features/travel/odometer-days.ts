@@ -12,8 +12,6 @@ import { _odoId, type DayReading, getOdoReadings, odometerAround } from './odome
 import { countedKm, isUnexplained, lacksKm, wayOf } from './trips';
 import { _activeVehicleId, _kmVehId, DEFAULT_VEHICLE_ID } from './vehicles';
 
-/** Nobody drives that far in a day: a reading is mistyped. */
-export const FARTHEST_KM = 1000;
 /** Fewer km than this get lost in the rounding of a day's trips. */
 export const WORTH_ASKING_KM = 5;
 
@@ -48,14 +46,14 @@ function _odoFillGap(trips: readonly Trip[], reading: DayReading): Trip[] | null
   const unmeasured = trips.filter((trip) => lacksKm(trip) || trip.kmMethod === 'odometer');
   const [trip] = unmeasured;
   if (!trip || unmeasured.length > 1) return null;
+  // Private km stay while a trip that was logged since has no distance.
+  if (isUnexplained(trip) && reading.end == null) return null;
   const left = unexplainedKm(
     trips.filter((other) => other !== trip),
     reading,
   );
-  // The km of a weekend are no drive to work: they only go to a trip that was made of them.
-  const isTold = reading.isLong ? !lacksKm(trip) : isUnexplained(trip) || left < FARTHEST_KM;
   // Less than a km is the rounding of the readings.
-  const gap = isTold && left >= (isUnexplained(trip) ? 1 : 0) ? left : 0;
+  const gap = left >= (isUnexplained(trip) ? 1 : 0) ? left : 0;
   if (gap === countedKm(trip)) return null;
   const filled: Trip =
     gap || isUnexplained(trip)

@@ -2,21 +2,21 @@
  * What a new reading ends: all days since the last one. The km that it shows beyond their trips are missing from
  * the logbook, and with them every private weekend.
  */
-import { addDays, daysBetween, todayStr } from '#core/days';
+import { addDays, todayStr } from '#core/days';
+import { fyPeriod, getFY } from '#core/financial-years';
 import { counted } from '#core/text';
-import { lists } from '#data/lists';
 import { toast } from '#ui/message-bar';
 import { drivenTrips } from './day-drives';
-import { FARTHEST_KM, reconcileDayOdo, unexplainedKm, WORTH_ASKING_KM } from './odometer-days';
+import { reconcileDayOdo, unexplainedKm, WORTH_ASKING_KM } from './odometer-days';
 import {
+  follows,
   type MorningReading,
   morningReadings,
   odometerAround,
   odoReading,
   setOdoReading,
 } from './odometer-readings';
-import { drivenBetween, lacksKm } from './trips';
-import { _kmVehId, DEFAULT_VEHICLE_ID } from './vehicles';
+import { lacksKm } from './trips';
 
 /** Km that the odometer shows and no trip explains, on the day of the reading that they follow. */
 export interface Gap {
@@ -30,11 +30,6 @@ export function lastReading(vehicleId: string): MorningReading | undefined {
   return morningReadings(vehicleId).findLast(({ date }) => date < today);
 }
 
-/** Whether a vehicle can have gone from one reading to the other: else one of them is mistyped. */
-export function isPlausible(last: MorningReading, km: number, date = todayStr()): boolean {
-  return km >= last.start && km - last.start < FARTHEST_KM * daysBetween(last.date, date);
-}
-
 /**
  * Somebody says that a reading is right which doesn't follow from the last one: then that was mistyped. Where it
  * doesn't follow from the one before either, it's another car by now, and all of them stay.
@@ -42,30 +37,24 @@ export function isPlausible(last: MorningReading, km: number, date = todayStr())
 export function forgetLastReading(vehicleId: string, km: number): void {
   const last = lastReading(vehicleId);
   const before = morningReadings(vehicleId).findLast(({ date }) => date < (last?.date ?? ''));
-  if (!last || (before && !isPlausible(before, km))) return;
-  const { start: mistyped } = last;
-  for (const { vid, date = '', start, end, startFound } of lists.odo) {
-    if ((vid || DEFAULT_VEHICLE_ID) !== vehicleId) continue;
-    if (start !== mistyped && end !== mistyped) continue;
-    const isStartGone = start === mistyped || startFound;
-    setOdoReading(vehicleId, date, isStartGone ? null : start, end === mistyped ? null : end);
-    reconcileDayOdo(date, vehicleId);
-  }
+  if (!last || (before && !follows(before, { date: todayStr(), start: km }))) return;
+  setOdoReading(vehicleId, last.date, null, null);
+  reconcileDayOdo(last.date, vehicleId);
 }
 
 /**
- * Notes what the odometer shows this morning: it ends all days since it was last read. Answers the km that are
- * missing from the logbook, the earliest first.
+ * Notes what the odometer shows this morning: it ends all days since it was last read, and those of this
+ * tax year that nobody was asked about yet. Answers the km that are missing from the logbook, the earliest first.
  */
 export function noteReading(vehicleId: string, km: number): Gap[] {
   const today = todayStr();
-  const corrected = odoReading(vehicleId, today)?.start;
   setOdoReading(vehicleId, today, km, null);
+  const { start: firstDay } = fyPeriod(getFY(today));
   const readings = morningReadings(vehicleId).filter(({ date }) => date <= today);
   const gaps = readings.slice(0, -1).flatMap((reading, at) => {
     const next = readings[at + 1]!;
-    const isOpen = next.date === today && (!reading.end || reading.end === corrected);
-    return isOpen || reading.isUnsettled ? endDays(vehicleId, reading, next) : [];
+    const isOver = next.date < today && (reading.end === next.start || next.date < firstDay);
+    return isOver || !follows(reading, next) ? [] : endDays(vehicleId, reading, next.start);
   });
   const yesterday = addDays(today, -1);
   reconcileDayOdo(yesterday, vehicleId);
@@ -74,27 +63,16 @@ export function noteReading(vehicleId: string, km: number): Gap[] {
   return gaps;
 }
 
-/** Ends the days from one reading to the next, and answers what their trips leave unexplained. */
-function endDays(vehicleId: string, reading: MorningReading, next: MorningReading): Gap[] {
-  const { date, start } = reading;
-  if (!isPlausible(reading, next.start, next.date)) return [];
-  const lastDay = addDays(next.date, -1);
-  const isUnmeasured = () =>
-    drivenBetween({ start: date, end: lastDay }).some(
-      (trip) => _kmVehId(trip) === vehicleId && lacksKm(trip),
-    );
-  // The odometer tells the one distance that a day lacks, but not how many of a weekend's km were that drive.
-  const end = date === lastDay || !isUnmeasured() ? next.start : null;
-  setOdoReading(vehicleId, date, start, end);
+/** Ends the days from a reading to the next one, and answers what their trips leave unexplained. */
+function endDays(vehicleId: string, { date, start }: MorningReading, end: number): Gap[] {
   reconcileDayOdo(date, vehicleId);
-  const isUnsettled = isUnmeasured();
-  setOdoReading(vehicleId, date, start, end, isUnsettled);
-  const left = unexplainedKm(
-    drivenTrips(date, vehicleId),
-    odometerAround(date, vehicleId)[date] ?? {},
-  );
-  const km = Math.round(left);
-  return isUnsettled || km < WORTH_ASKING_KM ? [] : [{ date, km }];
+  const trips = drivenTrips(date, vehicleId);
+  const reading = odometerAround(date, vehicleId)[date];
+  // Somebody may know the distance that is still missing by the next reading.
+  if (!reading?.end || trips.some(lacksKm)) return [];
+  setOdoReading(vehicleId, date, start, end);
+  const km = Math.round(unexplainedKm(trips, reading));
+  return km < WORTH_ASKING_KM ? [] : [{ date, km }];
 }
 
 function sayHowYesterdayIsKnown(yesterday: string, vehicleId: string): void {

@@ -7,7 +7,7 @@
  *     Sat  60 km of trips       45,166 → 45,226
  *     Mon  45,226 is read       45,226 →
  */
-import { addDays } from '#core/days';
+import { addDays, daysBetween } from '#core/days';
 import { byText, isObject, parseObject } from '#core/text';
 import type { OdometerReading, Trip } from '#core/types';
 import { indexed } from '#data/indexed';
@@ -15,7 +15,7 @@ import { lists } from '#data/lists';
 import { find, putShared, receive, remove } from '#data/records';
 import { readText, removeKey, writeText } from '#data/storage';
 import { dk, K } from '#data/store';
-import { countedKm, isBooked, lacksKm, tripsOfDay } from './trips';
+import { countedKm, isBooked, isUnexplained, lacksKm, tripsOfDay } from './trips';
 import { _activeVehicleId, _kmVehId, DEFAULT_VEHICLE_ID } from './vehicles';
 
 /** A day's odometer at both ends. */
@@ -31,6 +31,9 @@ export interface MorningReading extends OdometerReading {
   readonly date: string;
   readonly start: number;
 }
+
+/** Nobody drives that far in a day: a reading is mistyped. */
+const FARTHEST_KM = 1000;
 
 /** The single object that older versions kept all readings in, as it was found. */
 const ODO_LEGACY_KEY = 'vlm_odometer_legacy';
@@ -76,40 +79,57 @@ export function getOdoReadings(vehicleId = _activeVehicleId()): Record<string, D
  */
 export function odometerAround(date: string, vehicleId: string): Record<string, DayReading> {
   const readings = morningReadings(vehicleId);
-  const last = readings.findLast((reading) => reading.date <= date);
-  if (!last) return unreadDay(date, vehicleId);
-  const { start, end } = last;
-  // One from in between may come late, from a device without signal.
-  const next = end && readings.find((one) => one.date > last.date && one.start >= end);
-  const tomorrow = addDays(last.date, 1);
-  const until = next ? next.date : tomorrow;
-  if (date >= until) return unreadDay(date, vehicleId);
+  const at = readings.findLastIndex((reading) => reading.date <= date);
+  const [last, next] = [readings[at], readings[at + 1]];
+  if (last && next && follows(last, next)) return daysFrom(last, next, vehicleId);
+  if (last?.date !== date) return dayBeforeReading(date, vehicleId);
+  return { [date]: { start: last.start, end: next ? undefined : last.end } };
+}
 
-  const isLong = until > tomorrow || undefined;
+/** Whether a vehicle can have gone from one reading to the other: else one is mistyped, or it's another car. */
+export function follows(
+  last: MorningReading,
+  next: Pick<MorningReading, 'date' | 'start'>,
+): boolean {
+  const km = next.start - last.start;
+  return km >= 0 && km < FARTHEST_KM * daysBetween(last.date, next.date);
+}
+
+function daysFrom(
+  { date, start }: MorningReading,
+  next: MorningReading,
+  vehicleId: string,
+): Record<string, DayReading> {
   const days: Record<string, DayReading> = {};
-  let dayEnd = end;
-  for (let day = addDays(until, -1); day > last.date; day = addDays(day, -1)) {
-    const driven = measuredKm(tripsIn(vehicleId, day));
-    if (!driven) continue;
-    // Roads measure a little more than the odometer does, and over weeks that adds up.
-    const dayStart = Math.max(start, dayEnd! - driven);
-    days[day] = { start: dayStart, end: dayEnd, isLong };
-    dayEnd = dayStart;
+  let end: number | undefined = next.start;
+  for (let day = addDays(next.date, -1); day > date && end; day = addDays(day, -1)) {
+    const trips = tripsIn(vehicleId, day);
+    if (!trips.length) continue;
+    const begin: number | undefined = trips.some(isUnmeasured)
+      ? undefined
+      : end - measuredKm(trips);
+    days[day] = { start: begin, end };
+    end = begin;
   }
-  return { ...days, [last.date]: { start, end: dayEnd, isLong } };
+  if (addDays(date, 1) === next.date) return { [date]: { start, end } };
+  // The odometer tells the one distance that a day lacks, but not how many of a weekend's km were that drive.
+  const isKnown = end && !tripsIn(vehicleId, date).some(isUnmeasured);
+  return { ...days, [date]: isKnown ? { start, end, isLong: true } : { start } };
 }
 
 /** Before the first reading of all, and where those around it don't fit, only the day before one is known. */
-function unreadDay(date: string, vehicleId: string): Record<string, DayReading> {
-  const tomorrow = addDays(date, 1);
+function dayBeforeReading(date: string, vehicleId: string): Record<string, DayReading> {
   const end =
-    odoReading(vehicleId, date)?.end ??
-    morningReadings(vehicleId).find((reading) => reading.date === tomorrow)?.start ??
-    0;
+    odoReading(vehicleId, addDays(date, 1))?.start ?? odoReading(vehicleId, date)?.end ?? 0;
   const trips = tripsIn(vehicleId, date);
   const driven = measuredKm(trips);
-  const isKnown = driven > 0 && driven < end && !trips.some(lacksKm);
+  const isKnown = driven > 0 && driven < end && !trips.some(isUnmeasured);
   return isKnown ? { [date]: { start: end - driven, end } } : {};
+}
+
+/** What the odometer has told of a drive holds while its day is read at both ends. */
+function isUnmeasured(trip: Trip): boolean {
+  return lacksKm(trip) || (trip.kmMethod === 'odometer' && !isUnexplained(trip));
 }
 
 function tripsIn(vehicleId: string, date: string): Trip[] {
@@ -128,7 +148,6 @@ export function setOdoReading(
   date: string,
   start: number | null | undefined,
   end: number | null | undefined,
-  isUnsettled = false,
 ): void {
   if (!date) return;
   const stored = odoReading(vehicleId, date);
@@ -137,10 +156,7 @@ export function setOdoReading(
     return;
   }
   const same =
-    stored &&
-    (stored.start ?? null) === (start ?? null) &&
-    (stored.end ?? null) === (end ?? null) &&
-    Boolean(stored.isUnsettled) === isUnsettled;
+    stored && (stored.start ?? null) === (start ?? null) && (stored.end ?? null) === (end ?? null);
   if (same) return;
   // The phone reads the start of the day, and somebody else may note its end.
   putShared('odo', {
@@ -150,7 +166,6 @@ export function setOdoReading(
     date,
     start: start ?? undefined,
     end: end ?? undefined,
-    isUnsettled: isUnsettled || undefined,
     startFound: undefined,
   });
 }

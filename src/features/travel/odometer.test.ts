@@ -12,7 +12,7 @@ import { openM } from '#ui/screens';
 import { byDayDriven } from './day-drives';
 import { logDiscrepancyAsPersonal, submitOdometerReading } from './odometer';
 import { reconcileDayOdo } from './odometer-days';
-import { getOdoReadings, setOdoReading } from './odometer-readings';
+import { getOdoReadings, morningReadings, setOdoReading } from './odometer-readings';
 import { countedKm } from './trips';
 
 vi.mock('#ui/screens', () => ({ openM: vi.fn(), closeM: vi.fn() }));
@@ -96,7 +96,7 @@ test('a reading that is given again also puts yesterday and its trips right', as
 
   setOdoReading('v1', yesterday, 45_000, 45_070);
   await submitOdometerReading(45_200);
-  expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_000, end: 45_070 });
+  expect(getOdoReadings('v1')[yesterday]).toEqual({ start: 45_000, end: 45_200 });
 });
 
 test.each([4_510, 451_000])(
@@ -195,7 +195,9 @@ test('a reading ends all days since the last one, and their private km are those
     [friday, 45_046, 45_196],
     [saturday, 45_196, 45_226],
   ]);
-  log({ id: 'k_forgotten', date: yesterday, km: 100, totalKm: 100 });
+  log({ id: 'k_forgotten', date: yesterday, ...flagged });
+  expect(lists.kms).toContainEqual(expect.objectContaining({ tripType: 'personal', km: 150 }));
+  log({ id: 'k_forgotten', date: yesterday, km: 100, totalKm: 100, needsKm: undefined });
   expect(odometers()).toEqual([
     [friday, 45_000, 45_046],
     [friday, 45_046, 45_096],
@@ -221,6 +223,25 @@ test('a weekend’s km are no drive to work: they wait until the distance of tha
   expect(personal).toMatchObject([
     { date: friday, totalKm: 150 },
     { date: today, totalKm: 10 },
+  ]);
+});
+
+test('the next reading asks about all days that nobody was asked about', async () => {
+  const lastWeek = addDays(friday, -7);
+  // An older version left its weekends open.
+  setOdoReading('v1', lastWeek, 44_900, null);
+  setOdoReading('v1', friday, 45_000, null);
+  await submitOdometerReading(45_226);
+  logDiscrepancyAsPersonal();
+  // Another phone had no signal on Saturday.
+  setOdoReading('v1', saturday, 45_100, null);
+  vi.useFakeTimers({ now: new Date(`${addDays(today, 1)}T06:00`), toFake: ['Date'] });
+  await submitOdometerReading(45_226);
+  logDiscrepancyAsPersonal();
+  expect(lists.kms).toMatchObject([
+    { date: lastWeek, totalKm: 100 },
+    { date: friday, totalKm: 100 },
+    { date: saturday, totalKm: 126 },
   ]);
 });
 
@@ -279,7 +300,9 @@ async function liveThrough(random: Random): Promise<[work: number, personal: num
     const isWeekend = weekdayOf(day) % 6 === 0;
     vi.setSystemTime(`${day}T06:00`);
     // What has waited is asked about once: with a mistyped reading on that very morning it would be lost.
-    const isWaiting = lists.odo.some(({ isUnsettled }) => isUnsettled);
+    const isWaiting = morningReadings('v1').some(
+      ({ end }, at, all) => (all[at + 1]?.start ?? end) !== end,
+    );
     if (!isMistyped && !isWaiting && happens(8)) {
       await read(odometer + pick(random, [900, 90_000, -3000, -40_000]));
       isMistyped = true;

@@ -12,14 +12,8 @@ import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { reconcileDayOdo } from './odometer-days';
-import {
-  forgetLastReading,
-  type Gap,
-  isPlausible,
-  lastReading,
-  noteReading,
-} from './odometer-gaps';
-import { odoReading } from './odometer-readings';
+import { forgetLastReading, type Gap, lastReading, noteReading } from './odometer-gaps';
+import { follows, odoReading } from './odometer-readings';
 import { driveId } from './trip-distances';
 import { kmLogged, UNKNOWN } from './trips';
 import { _activeVehicleId, _multiVehicle, vehLabelForId } from './vehicles';
@@ -187,7 +181,7 @@ export async function submitOdometerReading(given?: number | string): Promise<nu
 /** A digit too many or too few would turn up as thousands of km that nobody has driven. */
 async function isMeant(reading: number, vehicleId: string): Promise<boolean> {
   const last = lastReading(vehicleId);
-  if (!last || isPlausible(last, reading)) return true;
+  if (!last || follows(last, { date: todayStr(), start: reading })) return true;
   const [was, is] = [last.start, reading].map((km) => km.toLocaleString('en-AU'));
   const question = `The last reading was ${was} km, on ${fmtDate(last.date)}. Is ${is} km right?`;
   if (!(await ask(question, { yes: 'Yes, save it', no: 'Change it' }))) return false;

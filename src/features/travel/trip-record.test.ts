@@ -86,6 +86,7 @@ test('private km that somebody gives a day of their own don’t follow the odome
   const open: TripForm = { ...shown, from: UNKNOWN, to: UNKNOWN, tripType: 'personal' };
   const moved = loggedFields({ ...open, date: '2026-06-24' }, open, found);
   expect(moved).toEqual({ date: '2026-06-24', kmMethod: undefined });
+  expect(loggedFields({ ...open, to: 'Beach' }, open, found)).not.toHaveProperty('kmMethod');
 });
 
 test('an odometer that was read tells the whole way, also when it becomes one there and back', () => {

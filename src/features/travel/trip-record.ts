@@ -28,6 +28,8 @@ const PLAIN_FIELDS = [
   'vehicleId',
 ] as const satisfies readonly (keyof TripForm & keyof Trip)[];
 
+const TELLING = ['date', 'from', 'vehicleId'] as const;
+
 /**
  * The fields that the form changes on a logged trip, as it is stored by now; null while the form
  * lacks something. Everything is new on a new trip.
@@ -42,8 +44,9 @@ export function loggedFields(form: TripForm, shown: TripForm, trip?: Trip): Part
   const fields: Partial<Draft<Trip>> = Object.fromEntries(
     PLAIN_FIELDS.filter(isChanged).map((field) => [field, form[field]]),
   );
-  // Whoever says where unexplained km went has made a trip of them: they don't follow the odometer any more.
-  if (trip && isUnexplained(trip) && PLAIN_FIELDS.some(isChanged)) fields.kmMethod = undefined;
+  // Whoever says when or from where unexplained km were driven has made a trip of them: they don't follow the
+  // odometer any more.
+  if (trip && isUnexplained(trip) && TELLING.some(isChanged)) fields.kmMethod = undefined;
   // The whole address belongs to the text that it stood behind.
   if (form.from !== shown.from) Object.assign(fields, { fromFull: undefined, measured: undefined });
   if (form.to !== shown.to) fields.toFull = undefined;
