@@ -91,6 +91,32 @@ test('what was bought for a job is charged to its customer once, and stays an ex
   await expect.poll(charged).toBe(0);
 });
 
+test('two people settle what the crew has paid, and its customer pays what it says by then', async () => {
+  const email = 'dan@example.com';
+  const [office, ute] = await Promise.all([app.openDevice(), app.openDevice()]);
+  await signUp(office.page, email);
+  await logIn(ute.page, email);
+  await storeRecords(app, email, 'jobs', [JOB]);
+  const billedTo = { kind: 'job', id: JOB.id, markupPct: 0 } as const;
+  const paid = { date: today, amount: '200.00', note: 'Timber', _crewBy: 'mia', _crewNew: true };
+  await storeRecords<Expense>(app, email, 'exp', [{ id: 'e1', ...paid, billedTo, _u: 1 }]);
+  for (const { page } of [office, ute]) {
+    await fetchNews(page);
+    await page.click('.crew-expense');
+  }
+  await ute.context.setOffline(true);
+  await ute.page.fill('#e-markup', '20');
+  await press(ute.page, '#m-exp', 'Save Expense');
+  await office.page.fill('#e-amount', '120');
+  await press(office.page, '#m-exp', 'Save Expense');
+  await ute.context.setOffline(false);
+  const charged = async () => {
+    await fetchNews(ute.page);
+    return (await stored<Job>(app, 'jobs', email))[0]?.lineItems?.map(({ price }) => price);
+  };
+  await expect.poll(charged).toEqual(['144.00']);
+});
+
 test('a recurring expense has one entry a period, moved or deleted', async () => {
   const email = 'bob@example.com';
   const { page } = await app.openDevice();

@@ -17,6 +17,7 @@ import {
   repairUnsentInvoices,
 } from '#features/documents/doc-repairs';
 import { unbill } from '#features/expenses/billing-on';
+import { expensesPulled } from '#features/expenses/pulled-expenses';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
 import { repairLegacyApprovalPlaceholders } from '#features/jobs/approval-placeholders';
 import { formJobPulled } from '#features/jobs/job-draft';
@@ -46,6 +47,7 @@ export function rowsArrived(replaced: Replaced): void {
   guarded('trips after a restore', () => renewTrips(kms));
   guarded('card payments', () => cardPaymentsPulled(docs));
   guarded('approvals', () => approvalsPulled(docs));
+  guarded('lines of expenses', () => expensesPulled(replaced));
   guarded('messages to former phones', () => crew.forEach(bringMessages));
 }
 

@@ -209,6 +209,17 @@ test('what the app changes by itself never beats a person, whichever clock is ah
   expect(amendedVersion<Version>(busy, busy)).toBeNull();
 });
 
+test('what the app takes off a list stays off, unless somebody works on that meanwhile', () => {
+  const line = { id: 'l1', desc: 'Tap', price: 20 };
+  const record: Version = { id: 'a', _u: 5, items: [line] };
+  const priced = (was: Version, price: number, time: number) =>
+    changedVersion<Version>(was, { ...was, items: [{ ...line, price }] }, time)!;
+  const before = priced(record, 30, 50);
+  const amended = amendedVersion<Version>(before, { ...before, items: [] })!;
+  expect(joined(before, amended).items).toEqual([]);
+  expect(joined(priced(before, 40, 60), amended).items).toEqual([{ ...line, price: 40 }]);
+});
+
 test('what the app adds on one device to what two people start from stands on both', () => {
   const now = Date.UTC(2026, 1, 3);
   const times = { '*': 1, id: now };

@@ -90,8 +90,12 @@ export function amendedVersion<T extends StoredRecord>(was: T, now: T): T | null
   const next = prepared(now, was, asTime(was._u) + 1);
   const before = timesOf(was);
   return withTimes(was, next, before, (path) => {
-    const around = Object.keys(before).filter((name) => `${path}/`.startsWith(`${name}/`));
-    return Math.max(before['*'] ?? 0, ...around.map((name) => before[name]!)) + 1;
+    // An entry that goes has to go with all that was changed of it: else it would come back from other devices.
+    const isEntry = path.includes('/');
+    const names = Object.keys(before).filter(
+      (name) => `${path}/`.startsWith(`${name}/`) || (isEntry && name.startsWith(`${path}/`)),
+    );
+    return Math.max(before['*'] ?? 0, ...names.map((name) => before[name]!)) + 1;
   });
 }
 

@@ -14,12 +14,12 @@ import {
 import { isBilled, isClosed } from '#core/job-statuses';
 import { docTotal, shownTotal } from '#core/money';
 import { firstPart, paragraphs } from '#core/text';
-import type { BilledPiece, Doc, Expense, Job } from '#core/types';
+import type { BilledPiece, Doc, Job } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { amend, change, find, put } from '#data/records';
-import { _expApplyBill, billedText, expBillLine } from '#features/expenses/billing-on';
+import { _expApplyBill, billedText, chargeOf } from '#features/expenses/billing-on';
 import { endBilledJob } from './job-billing';
 
 /** How an amount is written, or spoken. */
@@ -166,10 +166,6 @@ function laterWork(account: JobAccount): string[] {
       ? `${quote.number} has ${hasGst ? '' : 'no '}GST: it waits for an invoice of its own.`
       : [],
   );
-}
-
-function chargeOf({ amount, billedTo }: Expense): number {
-  return expBillLine(amount, billedTo?.markupPct);
 }
 
 /** Puts it on the next invoice that is built, or on the draft that bills the rest of it. */

@@ -1,6 +1,6 @@
 /** The part of the expense form that bills an expense on to a customer. */
 import { fmtDate } from '#core/days';
-import { docTotal, dollars } from '#core/money';
+import { docTotal, dollars, lineTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { dotted } from '#core/text';
 import type { Doc, Expense, Job, JobStatus } from '#core/types';
@@ -16,7 +16,7 @@ import {
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { pickField } from '#ui/parts';
 import { badgeCls, statusLabel } from '#ui/status-look';
-import { _expBillTargets, billTargetLabel, expBillLine, isCharged } from './billing-on';
+import { _expBillTargets, billTargetLabel, chargedLine, chargeOf, expBillLine } from './billing-on';
 import { expenseDraft } from './expense-draft';
 
 const TARGET = 'e-bill-target';
@@ -100,13 +100,16 @@ export function renderExpBillPreview(): void {
   }
   const name = targetName(control(TARGET).value);
   const { opened } = expenseDraft;
-  const isThere = !!opened && isCharged({ ...opened, billedTo: readBillOn() ?? undefined });
+  const line = opened && chargedLine({ ...opened, billedTo: readBillOn() ?? undefined });
+  const charge = expBillLine(paid, markup);
+  // What somebody has typed on the line stays as long as this is the same.
+  const price = line && charge === chargeOf(opened) ? lineTotal(line) : charge;
   const sum = `(paid ${dollars(paid)}${markup ? ` + ${markup}%` : ''}, GST added by the document)`;
   paint(
     'e-bill-preview',
-    html`${isThere ? 'Line added' : 'Saving adds a line'}${name ? html` to <b>${name}</b>` : nothing}:
-      <b>${dollars(expBillLine(paid, markup))}</b> ${sum}<br />This expense stays claimable — it is
-      tagged Billed on, not removed.`,
+    html`${line ? 'Line added' : 'Saving adds a line'}${name ? html` to <b>${name}</b>` : nothing}:
+      <b>${dollars(price)}</b> ${sum}<br />This expense stays claimable — it is tagged Billed on,
+      not removed.`,
   );
 }
 

@@ -1,12 +1,15 @@
 /** Charging a customer for what was bought for them: one line on their job, quote or invoice. */
 import { fmtDate } from '#core/days';
+import { hasGoneOut } from '#core/document-figures';
+import { lineTotal } from '#core/money';
 import { toCents, toNumber } from '#core/numbers';
-import { newestFirst } from '#core/records';
+import { broughtBackAt, changedAt } from '#core/record-versions';
+import { changedFields, newestFirst } from '#core/records';
 import type { Amount, Doc, Expense, Job, LineItem } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { amend, change, find } from '#data/records';
+import { amend, find } from '#data/records';
 
 /** What an expense can be billed on to. */
 type BillTarget = {
@@ -45,36 +48,95 @@ export function billTargetLabel({ kind, rec }: BillTarget): string {
 }
 
 /**
- * Writes an expense's line into its job or document, in place of an earlier one. Answers where it
- * went, for the message; '' when nothing was written.
+ * Writes the line of an expense on its job or document. Answers where it went, for the message; '' when there
+ * is none. With the expense as it was `before`, only what it says since then: the rest may have been typed there.
  */
-export function _expApplyBill(expense: Expense): string {
-  const { id, billedTo, amount } = expense;
-  const price = expBillLine(amount, billedTo?.markupPct);
-  if (!billedTo || price <= 0) return '';
+export function _expApplyBill(expense: Expense, before?: Expense | null): string {
+  const { job, doc } = workOf(expense);
+  const says = saidBy(expense);
+  const isNothing = !chargeOf(expense) && !isCharged(expense);
+  if (isNothing || doc?.status === 'paid' || doc?.status === 'void') return '';
+  writeLine(expense, before ? changedFields(saidBy(before), says) : says);
+  if (doc) return `added to ${doc.number || 'the document'}${doc.invoicedId ? INVOICED : ''}`;
+  return job ? `added to the ${customerOf(job) || 'job'} job${comesAfter(job.id, expense.id)}` : '';
+}
+
+/**
+ * Two people may have changed the amount and the markup of an expense apart from each other, each with the price
+ * that followed from that alone. One that was typed on the line since then stays, and so does what has gone out.
+ */
+export function correctLine(expense: Expense, before: Expense): void {
+  const { doc } = workOf(expense);
+  const line = chargedLine(expense);
+  const { price } = saidBy(expense);
+  if (!line || price === saidBy(before).price || (doc && hasGoneOut(doc))) return;
+  const isOurs = lineTotal(line) === chargeOf(before);
+  const isTyped = !isOurs && lineChangedAt(expense, `${line.id}/price`) > pricedAt(expense);
+  if (!isTyped) writeLine(expense, { price });
+}
+
+/** What the customer reads on the line, and pays. */
+function saidBy(expense: Expense): Pick<LineItem, 'desc' | 'price'> {
+  return { desc: billedText(expense), price: chargeOf(expense).toFixed(2) };
+}
+
+export function chargeOf({ amount, billedTo }: Expense): number {
+  return expBillLine(amount, billedTo?.markupPct);
+}
+
+/**
+ * The line counts as changed when the price of its expense was. So of two people who settle that apart from each
+ * other the one who has corrected it stands, and not the one who only saves it later.
+ */
+function writeLine(expense: Expense, news: Partial<LineItem>): void {
+  const { id } = expense;
+  const { job, doc, lines } = workOf(expense);
+  const there = lines.find((line) => isLineOf(id, line));
+  const isPriced = 'price' in news;
   const line: LineItem = {
-    // The same on every device: two that save the expense charge for it once.
-    id: lineIdOf(id),
-    desc: billedText(expense),
-    qty: '1',
-    price: price.toFixed(2),
     unit: 'item',
+    ...(there ?? saidBy(expense)),
+    ...news,
+    // Somebody may have split the price.
+    qty: there && !isPriced ? there.qty : '1',
+    // The same on every device: two that save the expense charge for it once.
+    id: there?.id ?? lineIdOf(id),
     fromExpense: id,
   };
-  const withLine = (lines: readonly LineItem[] = []) => [
-    ...lines.filter((other) => !isLineOf(id, other)),
-    line,
-  ];
+  const others = isPriced ? lines.filter((one) => one === there || !isLineOf(id, one)) : lines;
+  // It keeps its place: somebody else may be putting the lines in order.
+  const written = there ? others.map((one) => (one === there ? line : one)) : [...lines, line];
+  const since = Math.max(pricedAt(expense), lineChangedAt(expense, line.id) + 1);
+  if (job) amend('jobs', job.id, { lineItems: written }, since);
+  if (doc) amend('docs', doc.id, { items: written }, since);
+}
 
-  if (billedTo.kind === 'job') {
-    const before = find('jobs', billedTo.id);
-    const job = before && change('jobs', before.id, { lineItems: withLine(before.lineItems) });
-    return job ? `added to the ${customerOf(job) || 'job'} job${comesAfter(job, line)}` : '';
-  }
-  const doc = find('docs', billedTo.id);
-  if (!doc || doc.status === 'paid' || doc.status === 'void') return '';
-  change('docs', doc.id, { items: withLine(doc.items) });
-  return `added to ${doc.number || 'the document'}${doc.invoicedId ? INVOICED : ''}`;
+/** What an expense is billed on to, as it stands by now. */
+function workOf({ billedTo }: Expense): {
+  readonly job?: Job | undefined;
+  readonly doc?: Doc | undefined;
+  readonly lines: readonly LineItem[];
+} {
+  const job = billedTo?.kind === 'job' ? find('jobs', billedTo.id) : undefined;
+  const doc = billedTo?.kind === 'doc' ? find('docs', billedTo.id) : undefined;
+  const lines = job?.lineItems ?? doc?.items;
+  // One record that arrived with something else there must not stop a repaint.
+  return { job, doc, lines: Array.isArray(lines) ? lines : [] };
+}
+
+/**
+ * When somebody last changed what the customer is charged. A restore doesn't count: it has brought back the line
+ * as well, with what was typed there.
+ */
+function pricedAt(expense: Expense): number {
+  const time = Math.max(changedAt(expense, 'amount'), changedAt(expense, 'billedTo'));
+  return time > broughtBackAt(expense) ? time : 0;
+}
+
+function lineChangedAt(expense: Expense, path: string | undefined): number {
+  const { job, doc } = workOf(expense);
+  if (job) return changedAt(job, `lineItems/${path}`);
+  return doc ? changedAt(doc, `items/${path}`) : 0;
 }
 
 /** Takes an expense's line off its job or document: nobody has paid for it. */
@@ -89,7 +151,7 @@ export function unbill(expense: Expense): void {
   } else amend('docs', target, { items: others(find('docs', target)?.items) });
 }
 
-function lineIdOf(expenseId: string): string {
+export function lineIdOf(expenseId: string): string {
   return `x_${expenseId}`;
 }
 
@@ -108,22 +170,23 @@ export function billedText({ note, paidTo, category }: Expense): string {
   return note?.trim() || paidTo?.trim() || category || 'Materials';
 }
 
-function comesAfter(job: Job, { id }: LineItem): string {
-  const { pieces, invoices } = accountOf(job);
+function comesAfter(jobId: string, expenseId: string): string {
+  const id = lineIdOf(expenseId);
+  const { pieces, invoices } = accountOf(find('jobs', jobId)!);
   if (pieces.some(({ of, since }) => of === id && since)) return CHEAPER;
   if (pieces.some((piece) => piece.id === id && piece.state === 'billed')) return INVOICED;
   return invoices.length ? FOLLOWS : '';
 }
 
+/** Whether somebody is charged for an expense. */
+export function isCharged(expense: Expense): boolean {
+  return chargedLine(expense) !== undefined;
+}
+
 /**
- * Whether somebody is charged for an expense: its line stands where it was billed on to. A crew
- * member's expense that nobody has saved yet has none, nor has one for a document that was paid.
+ * The line of an expense, where it was billed on to. A crew member's expense that nobody has saved yet has none,
+ * nor has one for a document that was paid.
  */
-export function isCharged({ id, billedTo }: Expense): boolean {
-  if (!billedTo) return false;
-  const lines =
-    billedTo.kind === 'job'
-      ? find('jobs', billedTo.id)?.lineItems
-      : find('docs', billedTo.id)?.items;
-  return Array.isArray(lines) && lines.some((line: LineItem) => line?.fromExpense === id);
+export function chargedLine(expense: Expense): LineItem | undefined {
+  return workOf(expense).lines.find((line: LineItem) => line?.fromExpense === expense.id);
 }

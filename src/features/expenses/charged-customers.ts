@@ -6,14 +6,16 @@ import { grouped } from '#core/records';
 import type { Doc, Expense, Job, LineItem } from '#core/types';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
-import { change, find, remove } from '#data/records';
+import { amend, change, find, remove } from '#data/records';
 import { billAgain, endBilledJob } from '#features/documents/job-billing';
 import { toast, toastAction } from '#ui/message-bar';
-import { isIdOf, isLineOf } from './billing-on';
+import { chargeOf, isIdOf, isLineOf, lineIdOf } from './billing-on';
 
 /** One customer's work that has the line of an expense. */
 export interface Charge {
   readonly expenseId: string;
+  /** Its job, also one that has been deleted since, or a document without one. */
+  readonly workId: string;
   readonly jobs: readonly Job[];
   readonly docs: readonly Doc[];
 }
@@ -29,10 +31,11 @@ export function chargesFor(expenseId: string): Charge[] {
     ({ id, jobId, invoicedId }) => jobId || invoicedId || id,
   );
   const works = new Set([...jobs.map(({ id }) => id), ...docs.keys()]);
-  return Array.from(works, (work) => ({
+  return Array.from(works, (workId) => ({
     expenseId,
-    jobs: jobs.filter(({ id }) => id === work),
-    docs: docs.get(work) ?? [],
+    workId,
+    jobs: jobs.filter(({ id }) => id === workId),
+    docs: docs.get(workId) ?? [],
   }));
 }
 
@@ -42,11 +45,29 @@ export function chargesFor(expenseId: string): Charge[] {
  */
 export function takeLineAlong({ id, billedTo }: Expense): Charge[] {
   const left = chargesFor(id).filter(
-    ({ jobs, docs }) => ![...jobs, ...docs].some((record) => record.id === billedTo?.id),
+    ({ workId, docs }) => ![workId, ...docs.map((doc) => doc.id)].includes(billedTo?.id ?? ''),
   );
   const stay = left.filter(({ docs }) => docs.some(hasGoneOut));
-  for (const charge of left) if (!stay.includes(charge)) takeOff(charge);
+  for (const charge of left) if (!stay.includes(charge)) takeOff(charge, amend);
   return stay;
+}
+
+/**
+ * Somebody may have billed an expense before they heard that it has become cheaper: what hasn't gone out bills
+ * what it says by now. About one that has become dearer the job asks.
+ */
+export function lowerDrafts(expense: Expense, before: Expense): void {
+  const [was, price] = [chargeOf(before), chargeOf(expense)];
+  if (price >= was) return;
+  const id = lineIdOf(expense.id);
+  for (const doc of chargesFor(expense.id).flatMap(({ docs }) => docs)) {
+    const line = doc.items?.find((one) => one.id === id);
+    const isDraft = doc.type === 'invoice' && !hasGoneOut(doc);
+    if (!isDraft || !line || lineTotal(line) !== was) continue;
+    const items = doc.items!.map((one) => (one === line ? { ...one, qty: '1', price } : one));
+    const pieces = doc.pieces?.map((note) => (note.id === id ? { ...note, amount: price } : note));
+    amend('docs', doc.id, { items, ...(pieces && { pieces }) });
+  }
 }
 
 /** A message about an expense that also names who goes on paying for it. */
@@ -80,26 +101,27 @@ function takeAllOff(charges: readonly Charge[]): void {
     toast('That has just been paid');
     return;
   }
-  charges.forEach(takeOff);
+  for (const charge of charges) takeOff(charge, change);
   const sent = charges.flatMap(({ docs }) => docs.filter(hasGoneOut).map(({ number }) => number));
   toast(sent.length ? `Taken off — send ${sent.join(' and ')} again` : 'Taken off');
 }
 
-function takeOff({ expenseId, jobs, docs }: Charge): void {
+/** By `amend` where it follows from what somebody has said of the expense. */
+function takeOff({ expenseId, jobs, docs }: Charge, save: typeof change): void {
   for (const { id } of jobs) {
     const lines = find('jobs', id)?.lineItems;
-    change('jobs', id, { lineItems: lines?.filter((line) => !isLineOf(expenseId, line)) });
+    save('jobs', id, { lineItems: lines?.filter((line) => !isLineOf(expenseId, line)) });
   }
   for (const { id } of docs) {
     const doc = find('docs', id);
-    if (doc) takeOffDoc(doc, expenseId);
+    if (doc) takeOffDoc(doc, expenseId, save);
   }
   for (const jobId of new Set([...jobs.map(({ id }) => id), ...docs.map((doc) => doc.jobId)])) {
     endBilledJob(jobId);
   }
 }
 
-function takeOffDoc(doc: Doc, expenseId: string): void {
+function takeOffDoc(doc: Doc, expenseId: string, save: typeof change): void {
   const { id, jobId, items = [] } = doc;
   const others = items.filter((line) => !isLineOf(expenseId, line));
   // Billed on to the same job again, it's open work.
@@ -111,5 +133,5 @@ function takeOffDoc(doc: Doc, expenseId: string): void {
     billAgain(jobId, id);
     return;
   }
-  change('docs', id, { items: others, ...(pieces && { pieces }) });
+  save('docs', id, { items: others, ...(pieces && { pieces }) });
 }

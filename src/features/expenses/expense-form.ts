@@ -10,7 +10,7 @@ import { setupSubbiePicker } from '#features/subbies/subbie-picker';
 import { fillTexts, readTexts } from '#ui/form-texts';
 import { control, element, focusField, paint } from '#ui/paint';
 import { openScreen } from '#ui/screens';
-import { type BilledTo, showBillOn } from './bill-on-form';
+import { type BilledTo, readBillOn, showBillOn } from './bill-on-form';
 import { usuallyHoldsGst } from './expense-categories';
 import { expenseDraft } from './expense-draft';
 import { _setReceiptBadge } from './receipt-badge';
@@ -68,7 +68,7 @@ function openForm(title: string, shown: Partial<Expense>, opened: Expense | null
   showBillOn(shown.billedTo);
   togSubFields();
   _setReceiptBadge();
-  expenseDraft.shown = expenseFields(expenseTexts());
+  expenseDraft.shown = { ...expenseFields(expenseTexts()), billedTo: readBillOn() ?? undefined };
   openScreen('m-exp');
 }
 

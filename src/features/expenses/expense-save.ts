@@ -1,11 +1,12 @@
 /** Saves and deletes the expense that is open in the form. */
 import { todayStr } from '#core/days';
 import { guarded } from '#core/guard';
-import { editedRecord, freshId } from '#core/records';
+import { changedFields, editedRecord, freshId } from '#core/records';
 import type { Expense } from '#core/types';
 import { logChanges } from '#data/change-log';
 import { lists } from '#data/lists';
 import { find, put, remove } from '#data/records';
+import { tellDearerInvoice, worthOf } from '#features/documents/cheaper-work';
 import { subbieAutoCapture } from '#features/subbies/subbie-picker';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
@@ -14,7 +15,13 @@ import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { type BilledTo, readBillOn } from './bill-on-form';
 import { _expApplyBill } from './billing-on';
-import { type Charge, chargesFor, takeLineAlong, tellCharged } from './charged-customers';
+import {
+  type Charge,
+  chargesFor,
+  lowerDrafts,
+  takeLineAlong,
+  tellCharged,
+} from './charged-customers';
 import { expenseDraft } from './expense-draft';
 import { expenseFields, expenseTexts } from './expense-form';
 import { seriesDayOf, type SeriesFrequency, startSeries } from './recurring-expenses';
@@ -41,28 +48,40 @@ export function saveExp(): void {
   }
 
   const stored = find('exps', expenseDraft.opened?.id) ?? expenseDraft.opened;
-  const record = formRecord(expenseFields(texts), billOn && { ...billOn, at: todayStr() });
-  const isMoved = stored && stored.billedTo?.id !== billOn?.id;
-  const stillCharged = isMoved ? takeLineAlong(record) : [];
+  const record = formRecord(expenseFields(texts), billOn);
   const repeats = control('e-recur').checked && !stored?.seriesId;
   const frequency = control('e-freq').value;
-  if (repeats && frequency !== 'yearly') {
+  const isSeries = repeats && frequency !== 'yearly';
+  const worth = worthOf(jobOf(record));
+  let message = 'Expense logged';
+  if (isSeries) {
     const count = startSeries(logChanges(stored, record, LOGGED), frequency as SeriesFrequency);
-    _expApplyBill(record);
-    finish(`Recurring set up${count > 1 ? ` (${count} entries to date)` : ''}`, stillCharged);
-    return;
+    message = `Recurring set up${count > 1 ? ` (${count} entries to date)` : ''}`;
+  } else {
+    put(
+      'exps',
+      logChanges(stored, { ...record, ...seriesFields(record, stored, repeats) }, LOGGED),
+    );
   }
-  const saved = { ...record, ...seriesFields(record, stored, repeats) };
-  put('exps', logChanges(stored, saved, LOGGED));
-  const where = _expApplyBill(saved);
-  finish(where ? `Expense logged — ${where}` : 'Expense logged', stillCharged);
+  const saved = find('exps', record.id)!;
+  const isMoved = stored && stored.billedTo?.id !== saved.billedTo?.id;
+  const stillCharged = isMoved ? takeLineAlong(saved) : [];
+  const where = _expApplyBill(saved, stored);
+  if (stored) lowerDrafts(saved, stored);
+  finish(where && !isSeries ? `${message} — ${where}` : message, stillCharged);
+  tellDearerInvoice(jobOf(saved), worth);
+}
+
+function jobOf({ billedTo }: Expense): string | null | undefined {
+  return billedTo?.kind === 'doc' ? find('docs', billedTo.id)?.jobId : billedTo?.id;
 }
 
 /** What the form changed, on the expense as it's stored by now: its receipt may have arrived. */
-function formRecord(fields: Partial<Expense>, billedTo: BilledTo | undefined): Expense {
+function formRecord(fields: Partial<Expense>, billOn: BilledTo | undefined): Expense {
   const { opened, shown, _pendingReceiptId, _pendingReceiptUrl } = expenseDraft;
   if (opened) {
     const edited = editedRecord(lists.exps, opened, shown, fields);
+    const billedTo = editedBillOn(shown.billedTo, billOn, edited.billedTo);
     // What a crew member paid has been dealt with now.
     return { ...edited, billedTo, ...(edited._crewNew && { _crewNew: false }) };
   }
@@ -71,8 +90,20 @@ function formRecord(fields: Partial<Expense>, billedTo: BilledTo | undefined): E
     ...fields,
     receiptUrl: _pendingReceiptUrl,
     receiptPending: _pendingReceiptUrl ? null : _pendingReceiptId,
-    billedTo,
+    billedTo: billOn && { ...billOn, at: todayStr() },
   };
+}
+
+/** Somebody else may have moved the expense or set its markup while the form was open. */
+function editedBillOn(
+  opened: BilledTo | undefined,
+  now: BilledTo | undefined,
+  stored: BilledTo | undefined,
+): BilledTo | undefined {
+  if (!now) return opened ? undefined : stored;
+  const changes = changedFields(opened ?? {}, now);
+  if (!Object.keys(changes).length) return stored;
+  return { ...(stored ?? now), ...changes, ...(changes.id && { kind: now.kind }), at: todayStr() };
 }
 
 /** An entry of a series stays the one for its day when its date is corrected. */
