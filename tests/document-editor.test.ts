@@ -105,13 +105,19 @@ test('saved items take the place of the empty line, and lines keep their own fie
   await press('✓ Done — back to quote');
   await press('+ Add Line');
   await page.keyboard.type('Sleepers');
-  await page.fill('#d-line-price-1', '-48.50');
+  await page.fill('#d-line-price-1', '48.50');
   const lines = ['d-line-desc-0', 'd-line-price-0', 'd-line-desc-1', 'd-line-price-1'];
   expect(await values(...lines)).toEqual(['Labour', '95', 'Sleepers', '48.50']);
   await page.check('#d-deposit-req');
   expect(await page.innerText('#d-deposit')).toBe('Deposit required: $143.00');
   expect(await page.innerText('#d-total')).toMatch(/^Total\s+\$286\.00$/);
+  await press('+ Add Line');
+  await page.keyboard.type('Goodwill');
+  await page.focus('#d-line-price-2');
+  await page.keyboard.type('-20');
+  expect(await page.innerText('#d-total')).toMatch(/^Total\s+\$266\.00$/);
 
+  await page.click('[aria-label="Remove line"] >> nth=2');
   await page.click('[aria-label="Remove line"]');
   expect(await values('d-line-desc-0', 'd-line-price-0')).toEqual(['Sleepers', '48.50']);
   expect(await page.innerText('#d-deposit')).toBe('Deposit required: $24.25');

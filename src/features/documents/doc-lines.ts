@@ -92,7 +92,8 @@ function amountField(
 ): TemplateResult {
   const write = (event: Event) => {
     const input = event.target as HTMLInputElement;
-    const amount = posNum(input.value);
+    // A price below zero is a discount.
+    const amount = field === 'price' ? input.value : posNum(input.value);
     if (amount !== input.value) input.value = amount;
     line[field] = amount;
     docType();
@@ -103,7 +104,7 @@ function amountField(
       type="number"
       id=${ifDefined(id)}
       inputmode="decimal"
-      min="0"
+      min=${ifDefined(field === 'qty' ? 0 : undefined)}
       step="any"
       placeholder=${field === 'price' ? '0.00' : ''}
       .value=${live(String(line[field]))}
