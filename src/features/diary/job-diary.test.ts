@@ -55,7 +55,7 @@ function told(entries: readonly DiaryEntry[]): string[] {
 
 beforeEach(() => {
   hold('jobs', [
-    { ...job, lineItems: [{ desc: 'Timber', qty: '1', price: 132, fromExpense: 'e' }] },
+    { ...job, lineItems: [{ desc: 'Timber', qty: '1', price: 140, fromExpense: 'e' }] },
   ]);
   hold('docs', [invoice]);
   hold('exps', [
@@ -89,7 +89,7 @@ test('a job’s diary tells its story in order, each photo once', () => {
     '1/3 Payment received: $40.00',
     '2/3 Job photo — after',
     '2/3 Trip logged: 12.3 km from Home',
-    '2/3 Expense billed on — Materials: paid $110.00 +20% → charged $132.00',
+    '2/3 Expense billed on — Materials: paid $110.00 +20% → charged $140.00',
     '2/3 Expense — Materials: paid $9.00, not charged yet',
     '2/3 08:00 Job scheduled: 8:00am · 1 Lake St',
     '2/3 08:00 Job photo — after',

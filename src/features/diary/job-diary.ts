@@ -8,7 +8,7 @@ import type { Doc, Expense, Job, Photo, Trip } from '#core/types';
 import { lists } from '#data/lists';
 import { find } from '#data/records';
 import { maySee } from '#data/roles';
-import { expBillLine, isCharged } from '#features/expenses/billing-on';
+import { chargedFor, isCharged } from '#features/expenses/billing-on';
 import { _logRowsFor } from './diary-changes';
 import { docPhotos, emailEntry, lifeOf, photoEntry } from './diary-documents';
 import { _diaryDayTs, _diaryTs, type DiaryEntry, endOfDay, inOrder } from './diary-entry';
@@ -79,10 +79,9 @@ function billedOn(expense: Expense): DiaryEntry {
   const { id, category, amount, date, billedTo } = expense;
   const markup = toNumber(billedTo?.markupPct);
   const paid = `${dollars(amount)}${markup ? ` +${markup}%` : ''}`;
-  const charged = dollars(expBillLine(amount, markup));
   // What a crew member paid waits until somebody says whether it's charged.
   const [title, detail] = isCharged(expense)
-    ? ['Expense billed on', `paid ${paid} → charged ${charged}`]
+    ? ['Expense billed on', `paid ${paid} → charged ${dollars(chargedFor(expense))}`]
     : ['Expense', `paid ${paid}, not charged yet`];
   return {
     ts: _diaryDayTs(billedTo?.at || date),

@@ -100,10 +100,12 @@ export function renderExpBillPreview(): void {
   }
   const name = targetName(control(TARGET).value);
   const { opened } = expenseDraft;
-  const line = opened && chargedLine({ ...opened, billedTo: readBillOn() ?? undefined });
+  const billOn = readBillOn() ?? undefined;
+  const line = opened && chargedLine({ ...opened, billedTo: billOn });
   const charge = expBillLine(paid, markup);
-  // What somebody has typed on the line stays as long as this is the same.
-  const price = line && charge === chargeOf(opened) ? lineTotal(line) : charge;
+  // What somebody has typed on the line stays as long as this and the customer are the same.
+  const isSame = billOn?.id === opened?.billedTo?.id;
+  const price = line && isSame && charge === chargeOf(opened) ? lineTotal(line) : charge;
   const sum = `(paid ${dollars(paid)}${markup ? ` + ${markup}%` : ''}, GST added by the document)`;
   paint(
     'e-bill-preview',

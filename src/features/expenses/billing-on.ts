@@ -62,17 +62,19 @@ export function _expApplyBill(expense: Expense, before?: Expense | null): string
 }
 
 /**
- * Two people may have changed the amount and the markup of an expense apart from each other, each with the price
- * that followed from that alone. One that was typed on the line since then stays, and so does what has gone out.
+ * Two people may have changed an expense apart from each other, each with the line that followed from that alone.
+ * What was typed on the line since then stays, and so does what has gone out.
  */
 export function correctLine(expense: Expense, before: Expense): void {
   const { doc } = workOf(expense);
   const line = chargedLine(expense);
-  const { price } = saidBy(expense);
-  if (!line || price === saidBy(before).price || (doc && hasGoneOut(doc))) return;
+  if (!line || (doc && hasGoneOut(doc))) return;
+  const was = saidBy(before);
+  const { desc, price } = changedFields(was, saidBy(expense));
   const isOurs = lineTotal(line) === chargeOf(before);
   const isTyped = !isOurs && lineChangedAt(expense, `${line.id}/price`) > pricedAt(expense);
-  if (!isTyped) writeLine(expense, { price });
+  if (price && !isTyped) writeLine(expense, { price });
+  if (desc && line.desc === was.desc) writeLine(expense, { desc });
 }
 
 /** What the customer reads on the line, and pays. */
@@ -181,6 +183,12 @@ function comesAfter(jobId: string, expenseId: string): string {
 /** Whether somebody is charged for an expense. */
 export function isCharged(expense: Expense): boolean {
   return chargedLine(expense) !== undefined;
+}
+
+/** What the customer pays for an expense: somebody may have typed another price on its line. */
+export function chargedFor(expense: Expense): number {
+  const line = chargedLine(expense);
+  return line ? lineTotal(line) : 0;
 }
 
 /**

@@ -52,13 +52,10 @@ export function takeLineAlong({ id, billedTo }: Expense): Charge[] {
   return stay;
 }
 
-/**
- * Somebody may have billed an expense before they heard that it has become cheaper: what hasn't gone out bills
- * what it says by now. About one that has become dearer the job asks.
- */
-export function lowerDrafts(expense: Expense, before: Expense): void {
+/** An expense may be billed before somebody corrects it: what hasn't gone out bills what it says by now. */
+export function renewDrafts(expense: Expense, before: Expense): void {
   const [was, price] = [chargeOf(before), chargeOf(expense)];
-  if (price >= was) return;
+  if (price === was) return;
   const id = lineIdOf(expense.id);
   for (const doc of chargesFor(expense.id).flatMap(({ docs }) => docs)) {
     const line = doc.items?.find((one) => one.id === id);

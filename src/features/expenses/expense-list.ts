@@ -9,7 +9,7 @@ import type { Expense } from '#core/types';
 import { emptyList } from '#features/account/business-loading';
 import { paintCards } from '#ui/long-list';
 import { html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
-import { expBillLine, isCharged } from './billing-on';
+import { chargedFor, isCharged } from './billing-on';
 import { editExp } from './expense-form';
 import { latestFirst } from './receipt-gallery';
 import { openReceipt } from './receipt-viewing';
@@ -43,9 +43,9 @@ function expenseCard(expense: Expense): TemplateResult {
   </div>`;
 }
 
-function billedOn({ amount, billedTo }: Expense): string {
-  const markup = toNumber(billedTo?.markupPct);
-  return `✓ Billed on${markup ? ` +${markup}%` : ''} · ${dollars(expBillLine(amount, markup))}`;
+function billedOn(expense: Expense): string {
+  const markup = toNumber(expense.billedTo?.markupPct);
+  return `✓ Billed on${markup ? ` +${markup}%` : ''} · ${dollars(chargedFor(expense))}`;
 }
 
 function receiptLink({ id, receiptUrl, receiptPending }: Expense): Paintable {

@@ -18,7 +18,7 @@ import { _expApplyBill } from './billing-on';
 import {
   type Charge,
   chargesFor,
-  lowerDrafts,
+  renewDrafts,
   takeLineAlong,
   tellCharged,
 } from './charged-customers';
@@ -66,8 +66,9 @@ export function saveExp(): void {
   const saved = find('exps', record.id)!;
   const isMoved = stored && stored.billedTo?.id !== saved.billedTo?.id;
   const stillCharged = isMoved ? takeLineAlong(saved) : [];
-  const where = _expApplyBill(saved, stored);
-  if (stored) lowerDrafts(saved, stored);
+  // Whoever has the line again has it as the expense says by now.
+  const where = _expApplyBill(saved, isMoved ? null : stored);
+  if (stored) renewDrafts(saved, stored);
   finish(where && !isSeries ? `${message} — ${where}` : message, stillCharged);
   tellDearerInvoice(jobOf(saved), worth);
 }

@@ -6,7 +6,7 @@ import { toNumber } from '#core/numbers';
 import type { Expense } from '#core/types';
 import { barRows } from '#ui/figures';
 import { html, nothing, paint, type Paintable, type TemplateResult } from '#ui/paint';
-import { expBillLine, isCharged } from './billing-on';
+import { chargedFor, isCharged } from './billing-on';
 import type { VehicleDeduction } from './vehicle-deduction';
 
 type Row = readonly [label: string, value: string, look?: string];
@@ -58,10 +58,7 @@ function groupCard(expenses: readonly Expense[]): TemplateResult {
 function billedOn(expenses: readonly Expense[]): Paintable {
   const billed = expenses.filter(isCharged);
   if (!billed.length) return nothing;
-  const charged = billed.reduce(
-    (sum, { amount, billedTo }) => sum + expBillLine(amount, billedTo?.markupPct),
-    0,
-  );
+  const charged = billed.reduce((sum, expense) => sum + chargedFor(expense), 0);
   const { paid } = expenseSums(billed);
   return rows([
     [`Billed on to clients (${billed.length})`, dollars(charged)],

@@ -212,6 +212,12 @@ test('what two people change apart comes together, also when one has put the pho
   pull(OFFICE);
   expect(prices('anna')).toEqual([144]);
 
+  begin();
+  on(UTE, () => save(UTE));
+  on(OFFICE, () => save(OFFICE, { note: 'Bolts' }));
+  meet();
+  expect((devices[OFFICE]!.jobs[0] as Job).lineItems).toMatchObject([{ desc: 'Bolts' }]);
+
   // An older version of the app writes the line as if somebody had typed it.
   begin();
   on(OFFICE, () => save(OFFICE, { amount: '120' }));
@@ -233,12 +239,17 @@ test('a price that was typed on the line stays until the expense is charged at a
   meet();
   expect(prices('anna')).toEqual([220]);
 
+  on(UTE, () => save(UTE, {}, { id: 'bob' }));
+  meet();
   on(OFFICE, () => {
     restore('jobs', ...(backup.jobs as Job[]));
     restore('exps', ...(backup.exps as Expense[]));
   });
+  // A large business goes up in parts: others hear of the job before they hear of the expense.
+  cloud.jobs = merged(cloud.jobs, devices[OFFICE]!.jobs);
+  pull(UTE);
   meet();
-  expect(prices('anna')).toEqual([150]);
+  expect(prices('anna', 'bob')).toEqual([150, undefined]);
 });
 
 test('an invoice that was made before its maker heard of a correction follows, unless it has left', () => {
@@ -254,10 +265,14 @@ test('an invoice that was made before its maker heard of a correction follows, u
   on(OFFICE, () => save(OFFICE, { amount: '120' }));
   meet();
   expect(prices('anna', 'draft', 'sent')).toEqual([120, 120, 200]);
-  // Whether what is dearer is charged as well, the job asks.
   on(OFFICE, () => save(OFFICE, { amount: '130' }));
   meet();
-  expect(prices('anna', 'draft', 'sent')).toEqual([130, 120, 200]);
+  expect(prices('anna', 'draft', 'sent')).toEqual([130, 130, 200]);
+  // The line that an invoice has kept with its customer isn't what the expense says when it comes back.
+  on(OFFICE, () => save(OFFICE, {}, { id: 'bob' }));
+  on(OFFICE, () => save(OFFICE, { amount: '90' }));
+  on(OFFICE, () => save(OFFICE, {}, { id: 'anna' }));
+  expect(prices('anna', 'bob')).toEqual([90, undefined]);
 });
 
 test.each<[string, Partial<BillOn> | null, Partial<BillOn> | null | undefined, BillOn | undefined]>(

@@ -1,10 +1,13 @@
 /** What other people's changes make of the lines of expenses. */
-import type { LineItem } from '#core/types';
+import { broughtBackAt, changedAt } from '#core/record-versions';
+import type { LineItem, StoredRecord } from '#core/types';
 import type { Replaced } from '#data/pull';
 import { find } from '#data/records';
 import { maySee } from '#data/roles';
 import { correctLine } from './billing-on';
-import { lowerDrafts, takeLineAlong } from './charged-customers';
+import { renewDrafts, takeLineAlong } from './charged-customers';
+
+type Lines = readonly LineItem[] | undefined;
 
 /**
  * Two people may have settled an expense before they heard of each other: one customer pays for it, and what it
@@ -18,25 +21,30 @@ export function expensesPulled({ exps = [], jobs = [], docs = [] }: Replaced): v
     if (!expense) continue;
     if (expense.billedTo?.id !== before.billedTo?.id) takeLineAlong(expense);
     correctLine(expense, before);
-    lowerDrafts(expense, before);
+    renewDrafts(expense, before);
   }
-  const came = [
-    ...jobs.flatMap(({ id, lineItems }) => newOn(find('jobs', id)?.lineItems, lineItems)),
-    ...docs.flatMap(({ id, items }) => newOn(find('docs', id)?.items, items)),
-  ];
-  for (const id of came) {
-    const expense = find('exps', id);
-    if (expense) takeLineAlong(expense);
+  for (const { id, lineItems } of jobs) {
+    const job = find('jobs', id);
+    if (job) linesCame(job, job.lineItems, lineItems);
+  }
+  for (const { id, items } of docs) {
+    const doc = find('docs', id);
+    if (doc) linesCame(doc, doc.items, items);
   }
 }
 
-/** The expenses that have a line now and had none before. */
-function newOn(now: readonly LineItem[] | undefined, before: readonly LineItem[] | undefined) {
+/** Work may have the line of an expense now that names another customer. */
+function linesCame(work: StoredRecord, lines: Lines, before: Lines): void {
   const known = new Set(chargedOn(before));
-  return chargedOn(now).filter((id) => !known.has(id));
+  for (const id of chargedOn(lines)) {
+    const expense = known.has(id) ? undefined : find('exps', id);
+    // A restore sends work before expenses: whom this one names is still to come.
+    const isBehind = expense && broughtBackAt(work) > changedAt(expense, 'billedTo');
+    if (expense && !isBehind) takeLineAlong(expense);
+  }
 }
 
-function chargedOn(lines: readonly LineItem[] | undefined): readonly string[] {
+function chargedOn(lines: Lines): readonly string[] {
   if (!Array.isArray(lines)) return [];
   return lines.flatMap((line: LineItem) => line?.fromExpense ?? []);
 }
