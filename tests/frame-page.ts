@@ -5,6 +5,7 @@ import { viewPhoto } from '#features/photos/photo-viewer';
 import { installSwipeToDone, swipe } from '#features/schedule/swipe-gesture';
 import { ask, tell } from '#ui/dialogs';
 import { guardDoubleClicks } from '#ui/double-click';
+import { paintCards } from '#ui/long-list';
 import { toast, toastAction } from '#ui/message-bar';
 import { element, html, paint } from '#ui/paint';
 import { modal, screen } from '#ui/parts';
@@ -59,6 +60,8 @@ const options = {
 setupAutocomplete('work', 'work-ac', options);
 setupAutocomplete('work', 'work-ac', options);
 
+const cards = Array.from({ length: 600 }, (_, at) => ({ id: `c${at}` }));
+
 const page = {
   ...screens,
   // Screens of the test's own.
@@ -73,6 +76,7 @@ const page = {
   show,
   html,
   paint,
+  paintLongList: () => paintCards('s-jobs', cards, ({ id }) => html`<p class="card">${id}</p>`),
   element,
   swipe,
   viewPhoto,

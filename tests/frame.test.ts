@@ -211,6 +211,7 @@ describe.each([390, 1280])('Back in a browser, %i px wide,', (width) => {
     await tab.click('.aci');
     await tab.goBack();
     await tab.waitForSelector('#m-first', { state: 'hidden' });
+    expect(tab.url()).toBe(`${server.address}/`);
     await tab.goForward();
     await expectToLeave(tab);
   });
@@ -521,6 +522,22 @@ describe('the frame', () => {
       return [bar.x + bar.width, bar.y + bar.height];
     };
     await expect.poll(corner).toEqual([1040 - 32, 800 - 32]);
+  });
+
+  test('a long list stays where it was scrolled to when it’s drawn again', async () => {
+    const tab = await framePage(2560, 1440);
+    await tab.click('[data-s="jobs"]');
+    const draw = () => {
+      page.paintLongList();
+      return scrollY;
+    };
+    const scroll = () => {
+      scrollTo(0, 1300);
+      return scrollY;
+    };
+    await tab.evaluate(draw);
+    await expect.poll(() => tab.evaluate(scroll)).toBe(1300);
+    expect(await tab.evaluate(draw)).toBe(1300);
   });
 
   test('a tab opens at its top', async () => {

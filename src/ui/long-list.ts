@@ -5,11 +5,9 @@ import { element, html, paint, repeat, type TemplateResult } from './paint';
 
 /** Full rows in grids of two, three and four columns. */
 const BATCH = 60;
-/** How far from the end of what is drawn the next batch is. */
-const AHEAD = '2000px';
+/** How far below the window the next batch is drawn. */
+const AHEAD_PX = 2000;
 
-/** How much of each list the person has scrolled to, in batches. */
-const drawn = new WeakMap<HTMLElement, number>();
 const observers = new WeakMap<HTMLElement, IntersectionObserver>();
 
 /** Paints the first cards at once and the others as the person scrolls down to them. */
@@ -19,18 +17,24 @@ export function paintCards<T extends { id: string }>(
   card: (record: T) => TemplateResult,
 ): void {
   const list = element(place);
-  // At its top, or on a tab that doesn't show, nobody needs what was scrolled to before.
-  if (list.getBoundingClientRect().top > -innerHeight) drawn.delete(list);
   // Cards also show what isn't in their records: the same list is drawn anew where somebody asks for it.
-  draw(list, [...records], card);
+  draw(list, [...records], card, Math.max(1, batchesInReach(list)));
+}
+
+/** Without those that were scrolled to before and lie far below by now, or on a tab that doesn't show. */
+function batchesInReach(list: HTMLElement): number {
+  const batches = [...list.querySelectorAll('.batch')].map((batch) =>
+    batch.getBoundingClientRect(),
+  );
+  return batches.filter(({ top, height }) => height > 0 && top < innerHeight + AHEAD_PX).length;
 }
 
 function draw<T extends { id: string }>(
   list: HTMLElement,
   records: readonly T[],
   card: (record: T) => TemplateResult,
+  count: number,
 ): void {
-  const count = drawn.get(list) ?? 1;
   const starts = Array.from({ length: count }, (_, batch) => batch * BATCH);
   // The guard leaves the batches above alone when only one more is drawn.
   paint(
@@ -58,11 +62,9 @@ function draw<T extends { id: string }>(
   if (count * BATCH >= records.length) return;
   const observer = new IntersectionObserver(
     (entries) => {
-      if (!entries.some((entry) => entry.isIntersecting)) return;
-      drawn.set(list, count + 1);
-      draw(list, records, card);
+      if (entries.some((entry) => entry.isIntersecting)) draw(list, records, card, count + 1);
     },
-    { rootMargin: AHEAD },
+    { rootMargin: `${AHEAD_PX}px` },
   );
   observer.observe(list.lastElementChild!);
   observers.set(list, observer);

@@ -111,12 +111,15 @@ test('the timer of a job that was done on another device ends with it, and count
     // Opened again, and done a second time.
     { id: 'd', status: 'invoiced', doneAt, _log: [{ ...log, f: 'done', t: Date.parse(again) }] },
   ]);
+  const start = new Date(Date.now() + 42_000).toISOString();
+  const corrected = endAfter(start, '10:00');
   hold('timeEntries', [
     session({ id: 'both', end: doneAt }),
     session({ id: 'again' }),
     session({ id: 'alone', jobId: 'b' }),
     session({ id: 'back there', jobId: 'b', start: later }),
     session({ id: 'opened again', jobId: 'c' }),
+    session({ id: 'up to 10am', jobId: 'd', start, end: corrected }),
     session({ id: 'done again', jobId: 'd', start: later }),
   ]);
   endTimersOfDoneJobs();
@@ -125,6 +128,7 @@ test('the timer of a job that was done on another device ends with it, and count
     ['alone', doneAt],
     ['back there', null],
     ['opened again', null],
+    ['up to 10am', corrected],
     ['done again', again],
   ]);
 });

@@ -136,7 +136,10 @@ export function endTimersOfDoneJobs(): void {
   for (const { id, jobId = '', start = '' } of lists.timeEntries.filter(isRunning).sort(byStart)) {
     const doneAt = doneTimes(jobId).find((time) => time >= start);
     if (!doneAt) continue;
-    const counted = jobSessions(jobId).find(({ who, end }) => !who && end && end > start);
+    // People say when work ended to the minute: what begins in that minute follows it.
+    const counted = jobSessions(jobId).find(
+      ({ who, end }) => !who && end && end.slice(0, 16) > start.slice(0, 16),
+    );
     const countedFrom = counted?.start ?? doneAt;
     if (countedFrom <= start) remove('timeEntries', id);
     else amend('timeEntries', id, { end: countedFrom < doneAt ? countedFrom : doneAt });
