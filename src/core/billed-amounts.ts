@@ -58,7 +58,7 @@ export function settledAmounts(
 ): (id: string) => Settled {
   const sums = new Map<string, { billed: number; left: number; noted: number }>();
   for (const invoice of invoices) {
-    for (const [id, amount] of billedOn(invoice, works, isOngoing)) {
+    for (const [id, amount] of billedOn(invoice, invoices, works, isOngoing)) {
       const sum = sums.get(id) ?? { billed: 0, left: 0, noted: 0 };
       sums.set(id, { ...sum, billed: sum.billed + amount });
     }
@@ -95,36 +95,57 @@ export function settledBefore({ id, of }: BilledPiece): number {
 /** How much an invoice bills of each piece. */
 function billedOn(
   invoice: Doc,
+  invoices: readonly Doc[],
   works: readonly Work[],
   isOngoing: boolean,
 ): ReadonlyMap<string, number> {
-  const shares = sharesOf(invoice);
-  const { written, typed } = writtenFor(invoice, works, shares);
-  const parts = Array.from(shares, ([id, { from, to, isByLines }]) => {
+  const { written, typed, reworded } = writtenFor(invoice, works);
+  const parts = Array.from(sharesOf(invoice), ([id, { from, to, isByLines }]) => {
     const lines = written.get(id) ?? 0;
     const most = Math.max(to - from, lines);
     if (!(isOngoing || isByLines) || most === Infinity) {
-      return { id, lines, wanted: lines, billed: most };
+      // It bills that whole, and what was typed may stand for it.
+      const lacks = written.has(id) || most === Infinity ? 0 : most;
+      return { id, billed: most, lacks, short: 0, left: 0 };
     }
     const work = works.find((one) => one.id === id);
     // What a crew member has added is priced on the invoice first.
-    const worth = work ? (work.amount ? work.amount - from : Infinity) : to - from;
-    const wanted = Math.min(worth, most);
-    return { id, lines, wanted, billed: Math.max(wanted, lines) };
+    const worth = work?.amount ? work.amount - from : Infinity;
+    const lacks = Math.min(worth, most) - lines;
+    const short = Math.max(0, lacks);
+    const left = short && Math.max(0, to - restBegins(id, from, invoice, invoices));
+    return { id, billed: lines + short, lacks, short, left: Math.min(left, short) };
   });
-  const lacking = parts.reduce((sum, { wanted, lines }) => sum + wanted - lines, -typed);
-  let missing = toCents(lacking) < LEAST_MISSING ? 0 : toCents(lacking);
-  const amounts = new Map<string, number>();
-  for (const { id, lines, wanted, billed } of parts.toReversed()) {
-    const lack = toCents(Math.min(Math.max(0, wanted - lines), missing));
-    missing -= lack;
-    amounts.set(id, billed - lack);
-  }
+  // A line that was raised or typed makes up for a lower one, and for what has none.
+  const lacking = toCents(parts.reduce((sum, { lacks }) => sum + lacks, -typed));
+  let missing = lacking < LEAST_MISSING ? 0 : lacking;
+  const amounts = new Map(parts.map(({ id, billed }) => [id, billed]));
+  const takeOff = (id: string, most: number) => {
+    const amount = Math.min(most, missing);
+    missing -= amount;
+    amounts.set(id, toCents(amounts.get(id)! - amount));
+  };
+  // What it has left for others is missing first, whatever words are on it.
+  for (const { id, left } of parts) takeOff(id, left);
+  for (const { id, short, left } of parts.toReversed()) takeOff(id, short - left);
+  const raised = Math.min(typed, -lacking);
+  if (reworded && raised > 0) amounts.set(reworded, toCents(amounts.get(reworded)! + raised));
   return amounts;
 }
 
-/** What an invoice notes of a piece: from which amount of it to which. */
+/** What an invoice had settled of a piece by the time that somebody billed the rest of it, or left that. */
+function restBegins(id: string, from: number, invoice: Doc, invoices: readonly Doc[]): number {
+  const rests = invoices.flatMap((other) =>
+    (other.pieces ?? []).filter(
+      ({ of, answer }) => of === id && answer !== 'charge' && (answer || other !== invoice),
+    ),
+  );
+  return Math.min(...rests.map(settledBefore).filter((begin) => begin >= from));
+}
+
+/** What an invoice notes of a piece. */
 interface Share {
+  /** From which amount of it to which. */
   readonly from: number;
   readonly to: number;
   readonly isByLines: boolean;
@@ -135,48 +156,59 @@ function sharesOf({ pieces = [] }: Doc): ReadonlyMap<string, Share> {
   for (const note of pieces) {
     const { id, of = id, amount = Infinity, ongoing = false, answer } = note;
     const begin = settledBefore(note);
-    const { from, to, isByLines } = shares.get(of) ?? { from: begin, to: begin, isByLines: true };
+    const share = shares.get(of) ?? { from: begin, to: begin, isByLines: true };
     shares.set(of, {
-      from: Math.min(from, begin),
-      to: answer ? to : Math.max(to, begin + amount),
-      isByLines: isByLines && (ongoing || answer !== undefined),
+      from: Math.min(share.from, begin),
+      to: answer ? share.to : Math.max(share.to, begin + amount),
+      isByLines: share.isByLines && (ongoing || answer !== undefined),
     });
   }
   return shares;
 }
 
 /**
- * What an invoice's lines come to for each piece: its own ones, or what was typed in their place. What else was
- * typed stands for none of them.
+ * What an invoice's lines come to for each piece, what was typed beside them, and the last piece that has none:
+ * it may have been billed in other words.
  */
 function writtenFor(
   invoice: Doc,
   works: readonly Work[],
-  shares: ReadonlyMap<string, Share>,
-): { readonly written: ReadonlyMap<string, number>; readonly typed: number } {
+): {
+  readonly written: ReadonlyMap<string, number>;
+  readonly typed: number;
+  readonly reworded: string | undefined;
+} {
+  const { pieces = [] } = invoice;
   const own = new Map(
     works.flatMap(({ id, lines }) => lines.map((line) => [line.id, { id, line }] as const)),
   );
-  const noted = new Map(invoice.pieces?.map(({ id, of = id }) => [id, of]));
+  const noted = new Map<string | undefined, string>(pieces.map(({ id, of = id }) => [id, of]));
+  const found = new Set<string | undefined>();
   const written = new Map<string, number>();
   let typed = 0;
   for (const line of linesOf(invoice)) {
     const work = own.get(line.id);
-    const id = noted.get(line.id ?? '') ?? work?.id;
+    const id = noted.has(line.id) ? line.id : work?.id;
+    const of = noted.get(id);
     // A discount is no work that was left out, unless the work itself had it.
     const least = Math.min(0, lineTotal(work?.line ?? null));
     const amount = Math.max(least, lineTotal(line));
-    if (id && shares.has(id)) written.set(id, (written.get(id) ?? 0) + amount);
+    found.add(id);
+    if (of) written.set(of, (written.get(of) ?? 0) + amount);
     else typed += amount;
   }
-  const replaced = [...shares].filter(([id, { to }]) => to < Infinity && !written.has(id));
-  for (const [id, { from, to }] of replaced) {
-    const isLast = id === replaced.at(-1)![0];
-    const taken = Math.max(0, isLast ? typed : Math.min(to - from, typed));
-    written.set(id, taken);
-    typed -= taken;
-  }
-  return { written, typed };
+  const last = pieces.findLast(
+    ({ id, amount, answer }) => amount !== undefined && !answer && !found.has(id),
+  );
+  return { written, typed, reworded: last && (last.of ?? last.id) };
+}
+
+/** How much less invoices come to by discounts that were typed on them. */
+export function typedDiscounts(invoices: readonly Doc[]): number {
+  const lines = invoices.flatMap((invoice) =>
+    linesOf(invoice).filter(({ id = '' }) => notes(invoice, id) === false),
+  );
+  return lines.reduce((sum, line) => sum - Math.min(0, lineTotal(line)), 0);
 }
 
 /** What a customer reads for the rest of some work: what was left out or came on top, by its name. */

@@ -300,6 +300,11 @@ test.each<{ what: string; job?: Partial<Job>; docs: Doc[]; left?: string }>([
   { what: 'it split up', docs: [{ ...whole, items: [{ ...deck, price: 2500 }, typed(1750)] }] },
   { what: 'it in other words', docs: [{ ...whole, items: [typed(4250)] }] },
   {
+    what: 'it split up, without what was out of stock',
+    docs: [{ ...whole, items: [{ ...deck, price: 2500 }, typed(1500)] }],
+    left: 'Towel rail 250?',
+  },
+  {
     what: 'a deposit in other words',
     docs: [{ ...whole, items: [typed(2125)] }],
     left: 'Deck (balance) 1875?, Towel rail 250?',
@@ -327,6 +332,10 @@ test.each<{ what: string; job?: Partial<Job>; docs: Doc[]; left?: string }>([
   { what: 'as much as is left of it', job: { price: 2000 }, docs: [half] },
   { what: 'half of it, and that’s all', docs: [thatsAll] },
   {
+    what: 'half of it, and that’s all, put in other words since',
+    docs: [{ ...thatsAll, items: [typed(2250)] }],
+  },
+  {
     what: 'half of it, and that was all before it became dearer',
     job: { price: 4300 },
     docs: [thatsAll],
@@ -336,6 +345,28 @@ test.each<{ what: string; job?: Partial<Job>; docs: Doc[]; left?: string }>([
     what: 'half of it, and then a second part',
     docs: [half, { ...paid, items: [{ ...deck, id: 'j+2000', price: 500 }], pieces: [balance] }],
     left: 'Deck (balance) 1500?',
+  },
+  {
+    what: 'a quarter of it, and the rest in other words and another line',
+    docs: [
+      { ...half, items: [{ ...deck, price: 1000 }, rail] },
+      {
+        ...paid,
+        items: [typed(2000), { ...deck, id: 'j+3000', price: 1000 }],
+        pieces: [balance, { ...balance, id: 'j+3000', amount: 1000 }],
+      },
+    ],
+  },
+  {
+    what: 'half of all in other words, with the other half on another one',
+    docs: [
+      { ...whole, items: [typed(2125)] },
+      {
+        ...paid,
+        items: [typed(2125)],
+        pieces: [balance, { id: 'l+125', of: 'l', amount: 125, ongoing: true }],
+      },
+    ],
   },
   {
     what: 'half of it, and the rest of it nowhere any more',
@@ -390,6 +421,14 @@ test('work that comes to less than nothing is billed with other work or not at a
   const later = accountOf({ lineItems: [rail, goodwill] }, [invoice]);
   expect([due(later), isOpen(later)]).toEqual([[], false]);
   expect(dearerInvoice(later)).toBe(invoice);
+
+  // Whoever takes it off that invoice gives it once, whichever way, and not again with later work.
+  const hook = { id: 'h', desc: 'Hook', qty: 1, price: 80 };
+  const lineItems = [rail, goodwill, hook];
+  const lowered = { ...invoice, items: [{ ...rail, price: 100 }] };
+  const typedOff = { ...invoice, items: [rail, { ...goodwill, id: 'x' }] };
+  const offers = [invoice, lowered, typedOff].map((doc) => due(accountOf({ lineItems }, [doc])));
+  expect(offers).toEqual([['d', 'h'], ['h'], ['h']]);
 });
 
 test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; named?: string }>([

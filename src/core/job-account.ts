@@ -11,6 +11,7 @@ import {
   restLine,
   settledAmounts,
   settledBefore,
+  typedDiscounts,
 } from './billed-amounts';
 import { owingOn } from './document-figures';
 import { isBilled, isFinished, isOpenedAgain, lastDoneAt } from './job-statuses';
@@ -126,7 +127,9 @@ export function jobAccount(
     return quote ? { ...piece, hasGst: its.length ? its.some(hasGst) : addsGst(quote) } : piece;
   };
   return {
-    pieces: (isClosed ? pieces : withoutCredits(withRests(job, pieces, invoices))).map(withGst),
+    pieces: (isClosed ? pieces : withoutCredits(withRests(job, pieces, invoices), invoices)).map(
+      withGst,
+    ),
     quotes: written,
     unanswered: isOld ? [] : standing.filter((quote) => !agreed.includes(quote)),
     invoices,
@@ -199,20 +202,42 @@ function withRests(job: Job, pieces: readonly Piece[], invoices: readonly Doc[])
   });
 }
 
+/** A discount goes on an invoice with other work: what comes to less than nothing waits for more. */
+function withoutCredits(pieces: readonly Piece[], invoices: readonly Doc[]): readonly Piece[] {
+  const left = withDiscountsGiven(pieces, invoices);
+  const open = left.filter(({ state }) => state === 'open');
+  if (sumOf(open) >= 0) return left;
+  return left.map((piece) => (open.includes(piece) ? { ...piece, state: 'billed' } : piece));
+}
+
 /**
- * A discount goes on an invoice with other work, and alone it's none and keeps no job open. Whoever gives one is
- * told what the last invoice comes to, and takes it off there: what that lacks by then isn't asked about.
+ * Whoever gives a discount later is told what the last invoice comes to, and takes it off there, by a line or by a
+ * lower price: it's billed then, and what that lacks isn't asked about.
  */
-function withoutCredits(pieces: readonly Piece[]): readonly Piece[] {
-  const openOf = (some: readonly Piece[]) => some.filter(({ state }) => state === 'open');
-  const credits = openOf(pieces).filter(({ amount }) => amount < 0);
+function withDiscountsGiven(pieces: readonly Piece[], invoices: readonly Doc[]): readonly Piece[] {
+  const credits = pieces.filter(({ state, amount }) => state === 'open' && amount < 0);
   if (!credits.length) return pieces;
-  const works = pieces.filter(({ of }) => !of);
   const rests = pieces.filter(({ of }) => of);
-  const isTakenOff = sumOf(openOf(works)) < 0 && sumOf([...rests, ...credits]) < HALF_CENT;
-  const left = isTakenOff ? works : pieces;
-  if (sumOf(openOf(left)) >= 0) return left;
-  return left.map((piece) => (credits.includes(piece) ? { ...piece, state: 'billed' } : piece));
+  const typed = coveredBy(typedDiscounts(invoices), credits);
+  const others = credits.filter((piece) => !typed.includes(piece));
+  const lowered = coveredBy(sumOf(rests), others);
+  // An invoice that lacks more than that is for a part.
+  const isLowered = lowered.length > 0 && sumOf([...rests, ...lowered]) < HALF_CENT;
+  const given = isLowered ? [...typed, ...lowered] : typed;
+  const its = invoices.slice(-1);
+  return pieces
+    .filter((piece) => !isLowered || !rests.includes(piece))
+    .map((piece) => (given.includes(piece) ? { ...piece, state: 'billed', invoices: its } : piece));
+}
+
+/** The discounts that an amount is enough for, the oldest first. */
+function coveredBy(amount: number, credits: readonly Piece[]): Piece[] {
+  let left = amount;
+  return credits.filter((credit) => {
+    const isCovered = left + credit.amount > -HALF_CENT;
+    if (isCovered) left += credit.amount;
+    return isCovered;
+  });
 }
 
 function sumOf(pieces: readonly Piece[]): number {

@@ -137,8 +137,11 @@ export type DocStatus = 'draft' | 'sent' | 'approved' | 'paid' | 'cancelled' | '
 
 export interface Doc extends StoredRecord {
   readonly number: string;
-  /** The backend has given it out, or its PDF was opened to be shared: somebody may know it by that number. */
-  readonly numberGiven?: boolean;
+  /**
+   * The number that the backend has given out for it, or that its PDF was opened with: somebody may know it by
+   * that. Older versions only noted that there is one.
+   */
+  readonly numberGiven?: string | boolean;
   readonly type: DocType;
   readonly status?: DocStatus;
   readonly date?: string;

@@ -148,7 +148,7 @@ async function register(
     const { token, number } = standing;
     // Another device may have been first: the customer has its link, and its number.
     if (link.status === 'pending') amend('docs', docId, { approvalToken: token });
-    else amend('docs', docId, { payToken: token, ...(number && { number, numberGiven: true }) });
+    else amend('docs', docId, { payToken: token, ...(number && { number, numberGiven: number }) });
     return true;
   }
   const reason = await response.text();

@@ -22,7 +22,7 @@ import { setBundle } from './doc-form-look';
 import { renderLI } from './doc-lines';
 import { dueWhenSent, freshDoc } from './doc-start';
 import { viewDoc } from './doc-viewer';
-import { firstInvoiceId, mayBeBilled, wholeInvoiceOf } from './invoice-from-job';
+import { firstInvoiceId, invoiceMeant, mayBeBilled, wholeInvoiceOf } from './invoice-from-job';
 import { mayAddGst } from './invoice-gst';
 import { scheduleFromQuote, scheduleLinkedJob } from './schedule-approved';
 import { autoMarkSent } from './sent-mark';
@@ -174,7 +174,7 @@ export function invoiceFromJob(jobId: string): void {
     ({ state, since }) => state === 'unclear' && since && !since.isPart,
   );
   const unsent = isDearer && mayBeBilled(job) ? undefined : unsentInvoice(account);
-  const invoice = unsent ?? (isAllBilled ? account.invoices[0] : undefined);
+  const invoice = isAllBilled ? invoiceMeant(account) : unsent;
   if (invoice) {
     viewDoc(invoice.id);
     return;

@@ -153,7 +153,7 @@ export async function previewPDF(docId: string): Promise<void> {
     toast("No connection — approval link will go live when you're back online.");
   }
   // Whoever gets the file knows the document by its number.
-  if (!doc.numberGiven) amend('docs', docId, { numberGiven: true });
+  if (!doc.numberGiven) amend('docs', docId, { numberGiven: doc.number });
   try {
     await openPDF(doc);
   } catch (failure) {

@@ -64,21 +64,23 @@ export function backfillInvoiceScope(): void {
 }
 
 /**
- * Two people who bill the same work apart may number its invoice differently, and either number can
- * stand in the end. The customer pays by the one in their e-mail.
+ * Two people who bill the same work apart may number its invoice differently, and a device that hears late of a
+ * send may number it anew: either number can stand in the end. The customer pays by the one that they have.
  */
 export function repairSentNumbers(): void {
   const byTime = (a: SentLogEntry, b: SentLogEntry) => Number(a.at > b.at) - Number(a.at < b.at);
   // Messages about a document carry no number.
   const numbered = lists.sentLog.filter(({ docNumber }) => docNumber).sort(byTime);
   const sentAs = new Map(numbered.map(({ docId, docNumber }) => [docId, docNumber]));
-  const issued = lists.docs.filter(({ status }) => status !== 'draft');
-  const isRight = ({ id, number }: Doc) => (sentAs.get(id) || number) === number;
+  const issued = lists.docs.filter(keepsNumber);
+  const knownAs = ({ id, number, numberGiven }: Doc) =>
+    sentAs.get(id) || (typeof numberGiven === 'string' ? numberGiven : number);
+  const isRight = (doc: Doc) => knownAs(doc) === doc.number;
   // Older versions gave documents that shared a number another one after they had gone out.
   const taken = new Set(issued.filter(isRight).map(({ number }) => number));
   for (const doc of issued) {
-    const number = sentAs.get(doc.id);
-    if (number && !isRight(doc) && !taken.has(number)) amend('docs', doc.id, { number });
+    const number = knownAs(doc);
+    if (!isRight(doc) && !taken.has(number)) amend('docs', doc.id, { number });
   }
 }
 
@@ -99,15 +101,18 @@ export function repairDocNumberClashes(): void {
   }
 }
 
-/** Older versions called a draft sent with its first payment, and nobody was asked to send it any more. */
+/**
+ * Nobody is asked to send what is called sent. Older versions called a draft so with its first payment, and one
+ * that was paid becomes it where somebody else has put work on it meanwhile.
+ */
 export function repairUnsentInvoices(): void {
   for (const doc of lists.docs) {
-    const { id, type, status, payments = [], _when } = doc;
+    const { id, type, status, payments = [], _when, _set } = doc;
     if (type !== 'invoice' || status !== 'sent' || !_when?.status || !neverLeft(doc)) continue;
     const isByPayment = payments.some(
       (payment) => _when[`payments/${payment.id}`] === _when.status,
     );
-    if (isByPayment) amend('docs', id, { status: 'draft' });
+    if (isByPayment || _set) amend('docs', id, { status: 'draft' });
   }
 }
 

@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
+import { accountOf } from '#data/job-accounts';
 import { hold, lists } from '#data/lists';
 import { usualNotes } from './doc-start';
-import { buildInvoiceFromJob } from './invoice-from-job';
+import { buildInvoiceFromJob, invoiceMeant } from './invoice-from-job';
 
 const extra = { desc: 'Skip hire', qty: 0, price: '80', fromExpense: 'e_1' };
 const job: Job = { id: 'j_1', status: 'done', customerName: 'Anna', price: '250' };
@@ -152,4 +153,23 @@ test('two devices that bill the same work make one invoice; once it was deleted,
   expect(idFor({ _log: [{ t: 1, by: '', a: 'set-status', f: 'invoiced' }] })).not.toBe(idFor({}));
   // Somebody marked it billed all the same, and opened it again.
   expect(idFor({ invoiceDeleted: false })).not.toBe(idFor({}));
+});
+
+test.each<[string, Doc['status'][], string]>([
+  ['to send', ['draft', 'sent', 'paid'], '0'],
+  ['to pay last', ['sent', 'sent', 'paid'], '1'],
+  ['that was paid last', ['paid', 'paid', 'paid'], '2'],
+])('of a job’s part invoices the one %s is meant', (_which, statuses, id) => {
+  const part = { ...quote, type: 'invoice' } as const;
+  const made = (place: number) => ({ id: String(place), createdAt: `2026-02-0${place + 1}` });
+  const parts = statuses.map((status, place): Doc => ({
+    ...part,
+    ...made(place),
+    status,
+    amountPaid: status === 'paid' ? 880 : 0,
+  }));
+  hold('docs', parts.toReversed());
+  expect(invoiceMeant(accountOf(job))?.id).toBe(id);
+  hold('docs', parts);
+  expect(invoiceMeant(accountOf(job))?.id).toBe(id);
 });

@@ -1,7 +1,16 @@
 /** The invoice of a job, built from what its account has open. */
+import { owingOn } from '#core/document-figures';
 import { scopeLine, scopeOf } from '#core/document-lines';
-import { forOneInvoice, type JobAccount, nextToBill, noteOf, type Piece } from '#core/job-account';
+import {
+  forOneInvoice,
+  type JobAccount,
+  nextToBill,
+  noteOf,
+  type Piece,
+  unsentInvoice,
+} from '#core/job-account';
 import { isBilled } from '#core/job-statuses';
+import { byMaking } from '#core/records';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { accountOf } from '#data/job-accounts';
@@ -113,4 +122,11 @@ export function mayBeBilled({ ongoing, dateTo, customerId, customerName }: Job):
 /** Whether a job has its next invoice ahead: somebody to bill, and something that is certain. */
 export function awaitsInvoice(job: Job): boolean {
   return mayBeBilled(job) && nextToBill(accountOf(job)).length > 0;
+}
+
+/** Which invoice of a job somebody means: one that is still to send, else the last one to pay, or that was paid. */
+export function invoiceMeant(account: JobAccount): Doc | undefined {
+  const invoices = account.invoices.toSorted(byMaking);
+  const owing = invoices.findLast((invoice) => owingOn(invoice) > 0);
+  return unsentInvoice(account) ?? owing ?? invoices.at(-1);
 }

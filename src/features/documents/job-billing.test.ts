@@ -57,6 +57,25 @@ test.each<{ job: Partial<Job>; docs?: Doc[]; next: Job['status'] }>([
   expect(lists.jobs[0]?.status).toBe(next);
 });
 
+test('of two drafts for the rest of a part invoice one leaves without a question', async () => {
+  hold('jobs', [{ id: 'j', price: 400 }]);
+  const items = [{ desc: 'Deck', qty: 1, price: 200 }];
+  const rest = { items, pieces: [{ id: 'j+200', of: 'j', amount: 200, ongoing: true }] };
+  const half = { ...invoice, items, pieces: [{ id: 'j', amount: 400, ongoing: true }] };
+  const [second, third] = ['x2', 'x3'].map((id): Doc => ({
+    ...half,
+    ...rest,
+    id,
+    number: id,
+    status: 'draft',
+  }));
+  hold('docs', [half, second!, third!]);
+  expect(await isBilledOnce('x2')).toBe(true);
+  hold('docs', [half, { ...second!, status: 'sent' }, third!]);
+  expect(await isBilledOnce('x3')).toBe(false);
+  expect(vi.mocked(ask).mock.lastCall?.[0]).toMatch('x2');
+});
+
 test('a deleted invoice frees its work, whether or not it was paid', () => {
   hold('docs', []);
   for (const status of ['invoiced', 'paid'] as const) {

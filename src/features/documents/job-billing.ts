@@ -1,6 +1,7 @@
 /** What a job becomes by its invoices. */
 import { billedStatus, othersForSameWork } from '#core/job-account';
 import { unbilledStatus } from '#core/job-statuses';
+import { byMaking } from '#core/records';
 import type { Doc } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
@@ -34,11 +35,12 @@ export function otherInvoiceFor(offered: Doc): Doc | undefined {
   return find('docs', offered.id) ?? othersFor(offered)[0];
 }
 
-function othersFor(invoice: Doc): Doc[] {
+function othersFor(invoice: Doc, counts = (_other: Doc) => true): Doc[] {
   const job = find('jobs', invoice.jobId);
   // A quote may be billed without a job.
   const unbooked = () => lists.docs.filter(({ type }) => type === 'invoice');
-  return othersForSameWork(invoice, job ? accountOf(job) : { pieces: [], invoices: unbooked() });
+  const { pieces, invoices } = job ? accountOf(job) : { pieces: [], invoices: unbooked() };
+  return othersForSameWork(invoice, { pieces, invoices: invoices.filter(counts) });
 }
 
 /**
@@ -47,8 +49,11 @@ function othersFor(invoice: Doc): Doc[] {
  */
 export async function isBilledOnce(docId: string): Promise<boolean> {
   const invoice = find('docs', docId);
-  const others = invoice?.status === 'draft' ? othersFor(invoice) : [];
-  const sent = others.find(({ status }) => status === 'sent' || status === 'paid');
+  if (invoice?.status !== 'draft') return true;
+  // Of several drafts for what an invoice has left the first may go.
+  const hasLeft = ({ status }: Doc) => status === 'sent' || status === 'paid';
+  const others = othersFor(invoice, (other) => other.id === docId || hasLeft(other));
+  const sent = others.toSorted(byMaking).at(-1);
   if (!sent) return true;
   return ask(`${sent.number} has gone out for some of the same work.\n\nSend this one, too?`, {
     yes: 'Send',

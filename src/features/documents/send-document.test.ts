@@ -149,7 +149,7 @@ test.each<[string, () => Promise<Response>, string]>([
   expect([vi.mocked(_openExternal).mock.calls, vi.mocked(openPDF).mock.calls]).toEqual([[], []]);
   expect(lists.sentLog).toMatchObject([{ docId: 'd_1', status: 'unsure' }]);
   // They may know it by its number.
-  expect(lists.docs).toMatchObject([{ status: 'draft', numberGiven: true }]);
+  expect(lists.docs).toMatchObject([{ status: 'draft', numberGiven: 'QT-001' }]);
 });
 
 test('a repeat is the same mail though the draft is due later by then, and another one at another price', async () => {

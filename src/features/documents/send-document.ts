@@ -189,7 +189,7 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
   const subject = subjectOf(doc);
   const amounts = [docSubtotal(doc), shownGst(doc), docTotal(doc)] as const;
   // From now on its customer may have it, whoever hears of that.
-  amend('docs', doc.id, { numberGiven: true });
+  amend('docs', doc.id, { numberGiven: doc.number });
   const pdf = await buildPDF(doc);
   const file = phoneFileOf({ pdf, name: pdfFileName(doc), title: subject }, 'Email PDF');
   const owner = dataOwner();

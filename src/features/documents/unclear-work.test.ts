@@ -136,6 +136,18 @@ test('what an invoice leaves is one question, and goes back on it while it’s a
   expect(asked()).toEqual(['Price went up by $100.00 since INV-001']);
 });
 
+test('a discount that was given after a part invoice goes on it with the rest', () => {
+  const goodwill = { id: 'g', desc: 'Goodwill', qty: '1', price: -50 };
+  hold('jobs', [{ id: 'j', status: 'done', customerName: 'Anna', price: 1000 }]);
+  hold('docs', []);
+  const { id, items } = storeBuilt(buildInvoiceFromJob(find('jobs', 'j'))!);
+  change('docs', id, { items: [{ ...items![0]!, price: 500 }] });
+  change('jobs', 'j', { lineItems: [goodwill] });
+  chargeToo('j', unclearWork(find('jobs', 'j')!)[0]!.id);
+  expect(find('docs', id)?.items?.map(({ price }) => price)).toEqual([500, 500, -50]);
+  expect(find('jobs', 'j')?.status).toBe('invoiced');
+});
+
 test('only a property manager can say yes to what they had approved at another price', () => {
   hold('jobs', [{ id: 'q_job', status: 'done', customerName: 'Ray & Co' }]);
   hold('docs', [{ ...first, id: 'pm', approvedByPM: true, approvedTotal: 1000 }]);

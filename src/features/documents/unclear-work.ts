@@ -230,10 +230,13 @@ function settleRest(jobId: string, id: string, answer: 'charge' | 'leave'): bool
     (note) => !rests.some((rest) => rest.id === note.id),
   );
   const isAdded = draft && answer === 'charge';
+  // A discount that was given since would come to nothing without other work.
+  const credits = account.pieces.filter(({ amount, invoices: its }) => amount < 0 && !its.length);
+  const added = isAdded ? [...rests, ...credits] : [];
   const notes = isAdded
-    ? noteOf(job, account, rests)
+    ? noteOf(job, account, added)
     : rests.map((rest) => ({ id: rest.id, of: rest.of!, amount: rest.amount, answer }));
-  const lines = isAdded ? rests.flatMap((rest) => rest.lines) : [];
+  const lines = added.flatMap((piece) => piece.lines);
   const items = [...(invoice.items ?? []), ...lines];
   // Whoever reads one price for all of it has to read what makes it dearer.
   const isNamed = invoice.bundle && invoice.scope?.trim() && (!isPart || isLeftOut);

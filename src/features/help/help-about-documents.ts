@@ -105,7 +105,7 @@ export const ABOUT_DOCUMENTS = [
       ],
       roles: LOGINS,
       answer:
-        'On the quote switch on “Require 50% deposit to start work”. The customer sees the amount and your bank details with the quote. It’s always half of the total.',
+        'On the quote switch on “Require 50% deposit to start work”. The customer sees the amount and your bank details with the quote. It’s always half of the total. For another amount, invoice that part of the work: the rest is asked for later.',
     },
     {
       id: 'DOC-008',

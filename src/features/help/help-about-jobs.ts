@@ -225,6 +225,7 @@ export const ABOUT_JOBS = inCategory('Schedule and jobs', [
       'quote for booked job',
       'bill a finished job',
       'create document from job',
+      'bill only part of it',
     ],
     roles: LOGINS,
     answer:

@@ -1,13 +1,14 @@
 /** The screen on which the owner reads one job and takes its next step. */
 import { fmtTime, jobEnd } from '#core/days';
 import { guarded } from '#core/guard';
-import { needsInvoice, unsentInvoice, unsentQuote } from '#core/job-account';
+import { needsInvoice, unsentQuote } from '#core/job-account';
 import type { Job } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { customerOf } from '#data/names';
 import { find } from '#data/records';
 import { jobWhoRow } from '#features/crew/crew-assignee';
 import { recipientOf } from '#features/documents/doc-recipient';
+import { invoiceMeant } from '#features/documents/invoice-from-job';
 import { photoButtons } from '#features/photos/photo-picker';
 import { _pqHydrate } from '#features/photos/photo-queue';
 import { photoTiles } from '#features/photos/photo-tiles';
@@ -82,7 +83,7 @@ function drawJob(job: Job): void {
   );
   guarded('to-dos of the job', () => renderJobTodos(id));
   const account = accountOf(job);
-  const invoice = unsentInvoice(account) ?? account.invoices[0];
+  const invoice = invoiceMeant(account);
   const quote = unsentQuote(job, account) ?? account.quotes.at(-1);
   const isDue = needsInvoice(job, account);
   paint('jd-foot', actionBar(JOB_ACTIONS, { job, invoice, quote, isDue }, id));

@@ -1,9 +1,11 @@
 /** The reminders that belong to a day rather than to a record: each day has its own. */
 import { addDays, fmtTime } from '#core/days';
+import { hasGoneOut } from '#core/document-figures';
 import { dollars } from '#core/money';
 import { counted, streetOf } from '#core/text';
 import type { Doc, Job } from '#core/types';
 import { jobsOn } from '#data/day-work';
+import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { customerOf } from '#data/names';
 import { attentionText, wrapupStats } from '#features/schedule/day-figures';
@@ -74,9 +76,11 @@ function visitItem(doc: Doc): DayItem {
 /** The day in one line; nothing after a day on which nothing happened. */
 export function wrapUp(today: string): Reminder[] {
   const { jobsDone, invoiced, km, quotesAttn } = wrapupStats(today);
-  const notInvoiced = lists.jobs.filter(
+  const doneToday = lists.jobs.filter(
     ({ status, date, dateTo }) => status === 'done' && (date === today || dateTo === today),
-  ).length;
+  );
+  // One whose customer has an invoice may wait for a word about the rest.
+  const notInvoiced = doneToday.filter((job) => !accountOf(job).invoices.some(hasGoneOut)).length;
   const trips = tripsOfDay(today);
   const withoutKm = trips.filter(lacksKm).length;
   const notLogged = trips.filter((trip) => isBooked(trip) && !trip.cardLogged).length;

@@ -143,6 +143,14 @@ test.each<[string, Records, string | undefined]>([
     undefined,
   ],
   [
+    'a job done, and part of it invoiced before',
+    {
+      jobs: [{ ...JOB, id: 'j', status: 'done' }],
+      docs: [{ ...INVOICE, jobId: 'j' }],
+    },
+    '1 job done',
+  ],
+  [
     'a job done',
     { jobs: [{ ...JOB, status: 'done' }] },
     '1 finished job not invoiced yet  ·  1 job done',

@@ -117,7 +117,7 @@ export async function asItStands(
     return 'replaced';
   }
   // From now on the property manager may have it, whoever hears of that.
-  amend('docs', doc.id, { numberGiven: true });
+  amend('docs', doc.id, { numberGiven: doc.number });
   // The version that was tried before may have arrived: another one needs an id of its own.
   const current = entry.as === as ? entry : { ...entry, ...eventOf(doc, job) };
   const isDueLater = asked?.dueDate !== doc.dueDate;

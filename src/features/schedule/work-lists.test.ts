@@ -42,18 +42,40 @@ test.each<[string, Partial<Doc>, Job[], boolean]>([
   expect(approvedNeedingSchedule()).toHaveLength(Number(needed));
 });
 
-test('an approved quote whose deposit has been billed needs a day, and one that was billed whole doesn’t', () => {
+test.each<{ what: string; quoted?: Partial<Doc>; bill: Partial<Doc>; needed: boolean }>([
+  { what: 'approved, with a deposit to pay', bill: { amountPaid: 0 }, needed: true },
+  { what: 'sent, with a deposit to pay', quoted: { status: 'sent' }, bill: {}, needed: false },
+  {
+    what: 'sent, and its deposit paid',
+    quoted: { status: 'sent' },
+    bill: { amountPaid: 500 },
+    needed: true,
+  },
+  { what: 'cancelled', quoted: { status: 'cancelled' }, bill: { amountPaid: 500 }, needed: false },
+  {
+    what: 'billed, and its rest on another invoice',
+    bill: {
+      pieces: [
+        { id: 'd1', amount: 1000, ongoing: true },
+        { id: 'd1+500', of: 'd1', amount: 500, answer: 'charge' },
+      ],
+    },
+    needed: false,
+  },
+  {
+    what: 'billed whole',
+    bill: { amountPaid: 500, items: [{ desc: 'Deck', qty: 1, price: 1000 }] },
+    needed: false,
+  },
+])('a quote that is $what needs a day: $needed', ({ quoted, bill, needed }) => {
   const pieces = [{ id: 'd1', amount: 1000, ongoing: true }];
-  const bills = (price: number) => {
-    const items = [{ desc: 'Deck', qty: 1, price }];
-    hold('docs', [
-      quote({ invoicedId: 'd2' }),
-      quote({ id: 'd2', type: 'invoice', status: 'paid', items, pieces }),
-    ]);
-    return approvedNeedingSchedule().map(({ id }) => id);
-  };
+  const items = [{ desc: 'Deck', qty: 1, price: 500 }];
   hold('jobs', []);
-  expect([bills(500), bills(1000)]).toEqual([['d1'], []]);
+  hold('docs', [
+    quote({ invoicedId: 'd2', ...quoted }),
+    quote({ id: 'd2', type: 'invoice', status: 'sent', items, pieces, ...bill }),
+  ]);
+  expect(approvedNeedingSchedule()).toHaveLength(Number(needed));
 });
 
 test('a sent quote waits for its answer until it has an invoice', () => {

@@ -23,20 +23,29 @@ const docsByState = indexed('docs', ({ type, status, invoicedId }) =>
 
 const jobsByStatus = indexed('jobs', ({ status }) => status);
 
-const quotesBilledInPart = indexed('docs', (doc) =>
-  doc.type === 'invoice' && billsPart(doc) ? doc.pieces?.map(({ id }) => id) : undefined,
-);
+/** Whoever has said what becomes of the rest had booked the work by then. */
+const quotesBilledInPart = indexed('docs', (doc) => {
+  const { type, pieces = [] } = doc;
+  const isBegun = type === 'invoice' && billsPart(doc) && !pieces.some(({ answer }) => answer);
+  return isBegun ? pieces.map(({ id }) => id) : undefined;
+});
 
-/** Approved quotes that nobody has found a day for yet. Their deposit may be billed by then. */
+/** Agreed quotes that nobody has found a day for yet. Their deposit may be billed by then. */
 export function approvedNeedingSchedule(): readonly Doc[] {
-  const begun = [...quotesBilledInPart().keys()].flatMap((id) => find('docs', id) ?? []);
-  return eachOnce([
-    ...docsIn('quote approved'),
-    ...begun.filter(({ type, status }) => type === 'quote' && status === 'approved'),
-  ]).filter(({ jobId }) => {
+  const begun = [...quotesBilledInPart()].flatMap(([id, invoices]) => {
+    const quote = find('docs', id);
+    return quote?.type === 'quote' && isAgreed(quote, invoices) ? quote : [];
+  });
+  return eachOnce([...docsIn('quote approved'), ...begun]).filter(({ jobId }) => {
     const job = find('jobs', jobId);
     return !job || job.status === 'quote-pending';
   });
+}
+
+/** Once a quote has an invoice, nobody is asked for a yes any more: whoever pays a deposit has said it. */
+function isAgreed({ status }: Doc, invoices: readonly Doc[]): boolean {
+  if (status === 'cancelled' || status === 'void') return false;
+  return status === 'approved' || invoices.some(({ amountPaid }) => toNumber(amountPaid) > 0);
 }
 
 /** Quotes that were sent and not answered yet. */

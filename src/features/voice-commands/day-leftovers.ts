@@ -1,5 +1,5 @@
 import { todayStr } from '#core/days';
-import { isOpen, needsInvoice, unsentInvoice } from '#core/job-account';
+import { needsInvoice, unsentInvoice } from '#core/job-account';
 import { isFinished } from '#core/job-statuses';
 import type { Job, TimeEntry, Trip } from '#core/types';
 import { accountOf } from '#data/job-accounts';
@@ -26,7 +26,9 @@ import type { VisitStop } from './voice-stops';
 export interface Leftovers {
   notDone: Job[];
   notInvoiced: Job[];
-  /** Billed, but an invoice never went out. */
+  /** There may be more to bill than their invoices do. */
+  partInvoiced: Job[];
+  /** An invoice of theirs never went out. */
   notSent: Job[];
   visitsToPrice: VisitStop[];
   trips: Trip[];
@@ -41,10 +43,8 @@ export function leftoversOf(day: string): Leftovers {
   const isToday = day === todayStr();
   const jobs = _voiceJobsForDay(day);
   const toBill = jobs.filter((job) => needsInvoice(job, accountOf(job)));
-  const isUnsent = (job: Job) => {
-    const account = accountOf(job);
-    return unsentInvoice(account) !== undefined && !isOpen(account);
-  };
+  const isUnsent = (job: Job) => unsentInvoice(accountOf(job)) !== undefined;
+  const isBegun = (job: Job) => accountOf(job).invoices.length > 0;
   const visits = visitsForDay(day);
   // Only whoever may log a trip can be reminded that it's still to do.
   const trips = maySave('kms') ? tripsOnDate(day) : [];
@@ -57,7 +57,8 @@ export function leftoversOf(day: string): Leftovers {
     tripsOfDay(day).some((trip) => !isBooked(trip) && (trip.cardLogged || countedKm(trip) > 0));
   return {
     notDone: jobs.filter((job) => !isFinished(job) && !isOpenEnded(job)),
-    notInvoiced: toBill.filter((job) => !isUnsent(job)),
+    notInvoiced: toBill.filter((job) => !isBegun(job)),
+    partInvoiced: toBill.filter((job) => isBegun(job) && !isUnsent(job)),
     notSent: toBill.filter(isUnsent),
     visitsToPrice: visits,
     trips,

@@ -73,11 +73,12 @@ function tellClear(day: string, tail: string): void {
 }
 
 function spokenParts(left: Leftovers): string[] {
-  const { notDone, notInvoiced, notSent, visitsToPrice, trips } = left;
+  const { notDone, notInvoiced, partInvoiced, notSent, visitsToPrice, trips } = left;
   const { jobsWithoutKm, visitsWithoutKm, tripHome, odometer, timer } = left;
   const parts = [
     notDone.length && `${notDone.length} not marked done`,
     notInvoiced.length && `${notInvoiced.length} done but not invoiced`,
+    partInvoiced.length && `${partInvoiced.length} invoiced in part`,
     notSent.length && `${notSent.length} invoiced but not sent`,
     visitsToPrice.length && `${counted(visitsToPrice.length, 'site visit')} still to price`,
     trips.length && `${counted(trips.length, 'trip')} not done`,
@@ -96,6 +97,7 @@ function rowsOf(left: Leftovers): TemplateResult[] {
   return [
     ...rowsFor(left.notDone, 'OPEN', 'orange'),
     ...rowsFor(left.notInvoiced, 'NOT INVOICED', 'gold'),
+    ...rowsFor(left.partInvoiced, 'PART INVOICED', 'gold'),
     ...rowsFor(left.notSent, 'NOT SENT', 'gold'),
     ...rowsFor(left.visitsToPrice, 'PRICE VISIT', 'purple'),
     ...left.trips.map(tripRow),

@@ -95,6 +95,23 @@ test.each<[string, Partial<Record<'jobs' | 'docs' | 'kms' | 'odo', object[]>>, s
     '1 done but not invoiced',
   ],
   [
+    'an invoice over less than the work was worth',
+    {
+      jobs: [{ ...JOB, status: 'done', address: '', price: 90 }],
+      docs: [
+        {
+          id: 'i',
+          type: 'invoice',
+          status: 'sent',
+          jobId: 'j',
+          items: [{ id: 'j', desc: 'Tap', qty: 1, price: 40 }],
+          pieces: [{ id: 'j', amount: 90, ongoing: true }],
+        },
+      ],
+    },
+    '1 invoiced in part',
+  ],
+  [
     'an invoice that never went out',
     {
       jobs: [{ ...JOB, address: '', price: 90 }],
