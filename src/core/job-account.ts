@@ -426,12 +426,12 @@ export function jobWorth({ pieces, unanswered }: JobAccount): {
     pieces
       // What a piece is worth by now includes what it has become dearer by.
       .filter(({ of, state }) => !of && (state === 'unclear') === isUnclear)
-      .reduce((total, piece) => total + worthOf(piece), 0);
+      .reduce((total, piece) => total + shownWorth(piece), 0);
   return { agreed: sum(false), unclear: sum(true) };
 }
 
-/** With GST where it's quoted. */
-function worthOf({ lines, hasGst }: Piece): number {
+/** What a piece comes to where people read it: with GST where it's quoted. */
+export function shownWorth({ lines, hasGst }: Piece): number {
   return docTotal({ items: lines, gst: hasGst ? '10' : '0' });
 }
 

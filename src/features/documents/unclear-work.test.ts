@@ -136,6 +136,16 @@ test('what an invoice leaves is one question, and goes back on it while it’s a
   expect(asked()).toEqual(['Price went up by $100.00 since INV-001']);
 });
 
+test('what is left of a quote is named with GST, as its customer knows it', () => {
+  BIZ.gstRegistered = true;
+  hold('jobs', [{ id: 'q_job', status: 'done', customerName: 'Anna' }]);
+  hold('docs', [{ ...first, status: 'approved' }]);
+  const { id, items } = storeBuilt(buildInvoiceFromJob(find('jobs', 'q_job'))!);
+  change('docs', id, { items: [{ ...items![0]!, price: 400 }] });
+  const [question] = unclearWork(find('jobs', 'q_job')!);
+  expect(question?.text(dollars)).toBe('INV-001 bills $440.00 of $1,100.00');
+});
+
 test('a discount that was given after a part invoice goes on it with the rest', () => {
   const goodwill = { id: 'g', desc: 'Goodwill', qty: '1', price: -50 };
   hold('jobs', [{ id: 'j', status: 'done', customerName: 'Anna', price: 1000 }]);

@@ -9,6 +9,7 @@ import {
   nextToBill,
   noteOf,
   type Piece,
+  shownWorth,
   type Since,
 } from '#core/job-account';
 import { isBilled, isClosed } from '#core/job-statuses';
@@ -118,7 +119,7 @@ function quoteQuestion(quote: Doc): Question {
 }
 
 function partQuestion(rests: readonly Piece[], { invoices }: Since, account: JobAccount): Question {
-  const numbers = invoices.map(({ number }) => number).join(' and ');
+  const numbers = new Intl.ListFormat('en-AU').format(invoices.map(({ number }) => number));
   const [bill, leave] = invoices.length > 1 ? ['bill', 'leave'] : ['bills', 'leaves'];
   const missing = sumOf(rests);
   const worth = sumOf(
@@ -134,7 +135,7 @@ function partQuestion(rests: readonly Piece[], { invoices }: Since, account: Job
 }
 
 function sumOf(pieces: readonly Piece[]): number {
-  return pieces.reduce((sum, { amount }) => sum + amount, 0);
+  return pieces.reduce((sum, piece) => sum + shownWorth(piece), 0);
 }
 
 function riseQuestion({ id, amount }: Piece, { piece, invoices }: Since): Question {
