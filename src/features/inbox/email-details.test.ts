@@ -98,6 +98,36 @@ test.each([
   expect(extractEmailDetails(forwarded)).toMatchObject(reads);
 });
 
+test.each([
+  ['Name *\nJo Pereira\nEmail *\ntinytrades@gmail.com\nMessage *\nOur gutter leaks.'],
+  ['Your name: Jo Pereira\nYour email: tinytrades@gmail.com\nMessage: Our gutter leaks.'],
+  ['Name: Jo Pereira\nEmail: Jo Pereira <tinytrades@gmail.com>\nMessage: Our gutter leaks.'],
+  // The host's own address is no customer's,
+  [
+    'Any trouble? help@host.example\n\nCustomer name: Jo Pereira\nEmail: tinytrades@gmail.com\nMessage: Our gutter leaks.',
+  ],
+  // also where the field was left empty, or isn't in the mail.
+  ['Name: Jo Pereira\nEmail:\nMessage: Our gutter leaks.\n\nAny trouble? help@host.example', ''],
+  ['Name: Jo Pereira\nMessage: Our gutter leaks.\n\n--\nKestrel Hosting\nhelp@host.example', ''],
+  // A landlord's tenant isn't either.
+  [
+    'Tenant name: Elif Demir\nTenant email: elif@gmail.com\nName: Jo Pereira\nEmail: tinytrades@gmail.com',
+    'tinytrades@gmail.com',
+    'Elif Demir',
+  ],
+  // The user has answered it before passing it on.
+  [
+    'From: Sam Reed <sam@reedmaintenance.example>\n\nHi Jo, Tuesday?\n\nOn Mon, 4 Jan 2027 at 8:12 am, Reed Maintenance <website@reedmaintenance.example> wrote:\n\n> Name: Jo Pereira\n> Email: tinytrades@gmail.com',
+  ],
+])(
+  'on the business’s website whoever fills in the form is the customer: %s',
+  (text, email = 'tinytrades@gmail.com', onSite = '') => {
+    const head = { sender: 'website@reedmaintenance.example', senderName: 'Reed Maintenance' };
+    const reads = { from: 'Jo Pereira', senderEmail: email, siteContact: onSite };
+    expect(extractEmailDetails(text, head)).toMatchObject(reads);
+  },
+);
+
 const bayview = { from: 'Josh Lamaro', senderEmail: '', customerId: '' };
 
 test.each([
@@ -125,6 +155,15 @@ test.each([
   [
     'From: Reed Maintenance <forms@host.example>\n\nName\nFarid Haddad\nEmail\nfarid@gmail.com\nMessage\nMy door sticks.',
     { from: 'Farid Haddad', senderEmail: 'farid@gmail.com' },
+  ],
+  // It may send by the user’s own address, and an agency may fill it in.
+  [
+    'Trouble? help@host.example\n\nFirst name: Farid\nEmail: farid@gmail.com\nMessage: My door sticks.',
+    { from: 'Farid', senderEmail: 'farid@gmail.com', siteContact: '' },
+  ],
+  [
+    'From: Reed Maintenance <forms@host.example>\n\nName: Kim Lee\nEmail: kim@rayfield.example\nMessage: Please fix the door.\n\nThanks\nKim\nRayfield Homes Bardon',
+    { from: 'Rayfield Homes Bardon', senderEmail: 'kim@rayfield.example' },
   ],
   // A customer may share the business's name. At a private address the user does, who passes mails on.
   [
@@ -183,6 +222,16 @@ test.each([
   ],
   ['Tenant\nTom Okafor\n0491 570 159', { siteContact: 'Tom Okafor — 0491 570 159' }],
   ['The tenant will meet you there.', { siteContact: '' }],
+  // Agencies also call themselves the customer.
+  [
+    'Customer name: Else Homes\nTenant: Tom Okafor\nPhone: 0491 570 159',
+    { siteContact: 'Tom Okafor — 0491 570 159' },
+  ],
+  // As somebody’s on site a private person’s number would never reach their record.
+  [
+    'From: Tom Okafor <tom@gmail.com>\n\nFirst name: Tom\nPhone: 0491 570 159\nThe gate is broken.',
+    { from: 'Tom Okafor', siteContact: '', phone: '0491 570 159' },
+  ],
   // An agency's record may hold a tenant's number.
   [
     'From: Tom Okafor <tom@gmail.com>\n\nThe gate is broken.\n\nThanks\nTom\n07 5550 1400',

@@ -18,6 +18,7 @@ import { addressIn, labelledAddress, sitesIn } from './site-address';
 import {
   addressesIn,
   bearsName,
+  isSamePerson,
   PHONE,
   phoneIn,
   siteContact,
@@ -83,6 +84,8 @@ const OTHER_DATE =
   /\b(?:(?<!due )date|issued|raised|created|reported|logged|since|from|until|loss|sent)\b/i;
 const DAY_FOLLOWS = /(?:day|\b(?:by|before|on|to|now)),?\s+(?:the\s+)?$/i;
 const TAX_NUMBER = /[\s,]*\b(?:abn|acn)\b.*$/i;
+/** "Customer name" is the resident's on an agency's order, and so is what stands below "Name". */
+const CALLED = /^(?:your |full )?name[ \t]*[:\t][ \t]*(\S.{1,58})$/im;
 const PERSON = /^\p{Lu}[\p{L}'’-]+(?: \p{Lu}[\p{L}'’-]+){1,2}$/u;
 const WORD_OF_TITLE = /^(?:[\p{Lu}&]|(?:of|and|for|the)$)/u;
 const JOB_TITLE = /\b(?:manager|officer|assistant|coordinator|administrator|director|team|desk)\b/i;
@@ -116,12 +119,18 @@ export function extractEmailDetails(mail: string, head: Partial<MailHead> = {}):
   const address = isOwn(newest.email) ? '' : newest.email;
   prefill.writer = newest.name ? spaced(newest.name, newest.email && `<${newest.email}>`) : address;
   const contact = siteContact(inOrder, passedOn);
-  // Who has filled in a form stands in its text, and the program that sent it above that.
-  const said = [text, signatures, mail].join('\n');
-  prefill.senderEmail = address || writtenAddress(withoutContact(said, contact, labels), newest);
+  // The business's website writes for whoever has filled in its form, and the host's help address may
+  // stand beside that.
+  const isEnquiry = isOwn(newest.email) && nameOnForm(theirs, NAMED) !== '';
+  const fields = labels
+    .filter(({ kind }) => isEnquiry && kind === 'email')
+    .map(({ value }) => firstPart(value, /\s(?!.*>)/));
+  const said = fields.length ? fields.join('\n') : isEnquiry ? text : mail;
+  const writer = isEnquiry ? { ...newest, name: '' } : newest;
+  prefill.senderEmail = address || writtenAddress(withoutContact(said, contact, labels), writer);
   const saved = _customerByEmail(prefill.senderEmail);
   prefill.customerId = saved?.id ?? '';
-  const named = saved?.name || customerName(theirs, prefill.senderEmail, labels);
+  const named = saved?.name || customerName(theirs, prefill.senderEmail, labels, contact.name);
   prefill.from = named || nameOfDomain(prefill.senderEmail);
   prefill.siteContact = _siteContactStr(contact.name, contact.phone);
   prefill.phone = contact.phone || phoneIn(text) || phoneIn(signatures);
@@ -167,6 +176,7 @@ function customerName(
   theirs: readonly ForwardedMessage[],
   email: string,
   labels: readonly LabelledValue[],
+  onSite: string,
 ): string {
   const payer = valueOf(labels, 'customer');
   if (payer) return payer.slice(0, LONGEST_NAME);
@@ -183,6 +193,8 @@ function customerName(
       .map((part) => part.replace(TAX_NUMBER, '').replace(POSITION, '').trim())
       .find((part) => readsLike(part, label));
   if (company) return company;
+  const listed = nameOnForm(theirs, NAMED);
+  if (listed && isOwn(theirs[0]!.email)) return listed;
   const isMailbox =
     _isGenericMailbox(name) ||
     (isBusiness &&
@@ -195,9 +207,17 @@ function customerName(
   // Forms ask for it, and many sign without a farewell. Portals end with whatever they like.
   const isSigned = !_isGenericMailbox(firstPart(email, '@'));
   const person =
-    firstSaid(theirs, ({ text }) => NAMED.exec(text)?.[1] ?? '') ||
-    ending.find((line) => isSigned && PERSON.test(line) && !labelledValues(line).length);
-  return person?.trim() ?? '';
+    nameOnForm(theirs, CALLED) ||
+    ending.find(
+      (line) => isSigned && PERSON.test(line) && line !== listed && !labelledValues(line).length,
+    );
+  // Only private people open the door themselves.
+  const isTenant = (isBusiness || !email) && isSamePerson(person ?? '', onSite);
+  return isTenant ? '' : (person?.trim() ?? '');
+}
+
+function nameOnForm(messages: readonly ForwardedMessage[], label: RegExp): string {
+  return firstSaid(messages, ({ text }) => label.exec(text)?.[1] ?? '');
 }
 
 /** "North Side" for accounts@north-side.example. */

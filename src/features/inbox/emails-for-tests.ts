@@ -576,6 +576,77 @@ SALTWATER RENTALS
     },
   },
   {
+    name: 'an order from a role’s mailbox, with the resident as “customer”',
+    sender: 'maintenance@harbourline.example',
+    subject: 'Work Order 104240',
+    text: `Work Order No: 104240
+Customer name: Elif Demir
+Phone: 0491 570 158
+Email: tinytrades@gmail.com
+Property: 14/220 Days Road, Grange QLD 4051
+Description: Kitchen tap drips
+`,
+    onSite: [{ name: 'Elif Demir', phone: '0491 570 158', email: 'tinytrades@gmail.com' }],
+    reads: {
+      from: 'Harbourline',
+      senderEmail: 'maintenance@harbourline.example',
+      siteContact: 'Elif Demir — 0491 570 158',
+    },
+  },
+  {
+    name: 'a table from a role’s mailbox, with the resident below “Name”',
+    sender: own,
+    subject: 'Fwd: Work Order 104241',
+    text: `---------- Forwarded message ---------
+From: Maintenance <maintenance@harbourline.example>
+Date: Mon, 4 Jan 2027 at 9:12 am
+
+Property
+14/220 Days Road, Grange QLD 4051
+Name
+Elif Demir
+Phone
+0491 570 158
+`,
+    onSite: [{ name: 'Elif Demir', phone: '0491 570 158' }],
+    reads: { from: 'Harbourline', siteContact: '0491 570 158' },
+  },
+  {
+    name: 'an order that the user has pasted in',
+    sender: own,
+    subject: 'Tap at Days Road',
+    text: `Client name: Elif Demir
+Phone: 0491 570 158
+Email: tinytrades@gmail.com
+Address: 14/220 Days Road, Grange QLD 4051
+Description: Kitchen tap drips
+
+Kind regards
+Tara Whitlock
+Harbourline Property Group
+tara.whitlock@harbourline.example
+`,
+    onSite: [{ name: 'Elif Demir', phone: '0491 570 158', email: 'tinytrades@gmail.com' }],
+    reads: {
+      from: 'Harbourline Property Group',
+      senderEmail: 'tara.whitlock@harbourline.example',
+      siteContact: 'Elif Demir — 0491 570 158',
+    },
+  },
+  {
+    name: 'an order that the user has pasted in without the agency’s name',
+    sender: own,
+    subject: 'Door',
+    text: `Property
+5 Hale Street, Bardon QLD 4065
+Issue
+Door off its track
+Tenant
+Kayla Simms`,
+    onSite: [{ name: 'Kayla Simms' }],
+    reads: { from: '', senderEmail: '', siteContact: 'Kayla Simms' },
+  },
+  {
     name: 'the form on the business’s own website',
     sender: 'website@reedmaintenance.example',
     subject: 'New enquiry from Bronwyn Tate',

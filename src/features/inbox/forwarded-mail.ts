@@ -130,7 +130,10 @@ export function plainSubject(subject: string): string {
   return subject.replace(/^(?:(?:fwd?|re)\s*:\s*)+/i, '').trim();
 }
 
-/** Lines without the marks of quoting, of bold text and of spaces that only look like some. */
+/**
+ * Lines without the marks of quoting, of bold text and of fields that have to be filled in, and without
+ * spaces that only look like some.
+ */
 function linesOf(mail: string): Line[] {
   return (
     mail
@@ -138,6 +141,7 @@ function linesOf(mail: string): Line[] {
       .replace(/[\u00a0\u2007\u202f]/g, ' ')
       .replace(/[\u200b-\u200d\ufeff]/g, '')
       .replace(/\*(\S(?:[^*\n]*\S)?)\*/g, '$1')
+      .replace(/(?<=\w) ?\*(?= ?(?:[:\t]|$))/gm, '')
       // Some programs go on in the same line.
       .replace(/\bwrote:[ \t]{2,}/gi, 'wrote:\n')
       .split('\n')

@@ -34,6 +34,8 @@ interface MailThread {
 /** What the forms on websites say of whoever fills them in. */
 export const NAMED =
   /^(?:your |full |first |customer |client )?name(?:\s*[:\t]|$)\s*(\S.{1,58})$/im;
+/** A form asks for it. Without it, what comes from the user may be an order that they have pasted in. */
+const MESSAGE = /^(?:your |comment or |new )?(?:message|enquiry)\s*(?:[:\t]|$)/im;
 const ASKS = /\b(?:please|can you|could|would|need|quote|price|attend|how much|work order)\b/i;
 
 export function readThread(mail: string, sender: Writer): MailThread {
@@ -47,7 +49,9 @@ export function readThread(mail: string, sender: Writer): MailThread {
   return {
     inOrder: [...theirs, ...passedOn, ...notes.map(withoutOwnSignature)].map((message) => ({
       ...message,
-      labels: labelledValues(message.text),
+      labels: labelledValues(message.text).filter(
+        ({ kind }) => kind !== 'resident' || isOrder(message),
+      ),
     })),
     theirs,
     newest,
@@ -74,6 +78,11 @@ function isStranger({ name, email }: Writer): boolean {
   return (name || email) !== '' && !isOwn(email);
 }
 
+/** Private people and the business's website name whoever asks, and nobody who lives there. */
+function isOrder({ email }: Writer): boolean {
+  return !email || (businessDomainOf(email) !== '' && !isOwn(email));
+}
+
 /** Also a colleague: the agency is the customer, whoever writes for it. */
 function isSameWriter(one: ForwardedMessage, other: ForwardedMessage): boolean {
   return one.email && other.email
@@ -91,7 +100,8 @@ function withoutOwnName(messages: readonly ForwardedMessage[]): ForwardedMessage
     const { name, email, text, signature } = message;
     const isForm = NAMED.test(text);
     const isNamesake = isAlone && !isForm && !isOwn(email) && readAddress(email);
-    if (isOwnName(name) ? isNamesake : !isForm || !isOwn(email)) return message;
+    const isOurs = name || email ? isOwn(email) : MESSAGE.test(text);
+    if (isOwnName(name) ? isNamesake : !isForm || !isOurs) return message;
     const others = signature.filter((line) => !isOwnName(line));
     return { ...message, name: '', email: _myOwnEmails()[0] ?? '', signature: others };
   });

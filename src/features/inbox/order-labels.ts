@@ -46,6 +46,8 @@ const LABELS = {
     'occupant',
     'insured',
   ],
+  /** Whoever lives there, unless it's the business's own form that asks for them. */
+  resident: ['customer name', 'client name', 'first name'],
   phone: [
     'tenant phone',
     'tenant mobile',
@@ -120,7 +122,7 @@ const LABELS = {
     'our ref',
     'reference',
   ],
-  email: ['email address', 'e-mail', 'email'],
+  email: ['email address', 'your email', 'e-mail', 'email'],
   other: [
     'postal address',
     'billing address',

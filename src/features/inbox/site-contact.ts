@@ -5,7 +5,7 @@ import { _clientNameCore, businessDomainOf } from '#features/customers/customer-
 import { holdsWords } from '#features/customers/prefill-matching';
 import { ADDRESS, firstSaid, type ForwardedMessage, LINE_BREAK } from './forwarded-mail';
 import { isOwn, type LabelledMessage } from './mail-thread';
-import type { LabelledValue } from './order-labels';
+import type { LabelKind, LabelledValue } from './order-labels';
 
 interface SiteContact {
   name: string;
@@ -38,7 +38,9 @@ export function siteContact(
   const { email } = messages[0]!;
   // The form on the user's own website writes for others.
   const isBusiness = businessDomainOf(email) !== '' && !isOwn(email);
-  const labelled = messages.map(({ labels }) => labelledContact(labels));
+  const labelled = messages.map(
+    ({ labels }) => labelledContact(labels, 'contact') ?? labelledContact(labels, 'resident'),
+  );
   const place = labelled.findIndex(Boolean);
   const found = labelled[place] ?? (isBusiness ? writerOnSite(passedOn) : null);
   const name = found?.name || firstSaid(labelled, (contact) => contact?.name ?? '');
@@ -77,9 +79,9 @@ function phoneOnSite(text: string, name: string): string {
   return firstSaid(sentencesOf(text).filter(isOfThem), phoneIn);
 }
 
-function labelledContact(labelled: readonly LabelledValue[]): SiteContact | null {
+function labelledContact(labelled: readonly LabelledValue[], label: LabelKind): SiteContact | null {
   const place = labelled.findIndex(
-    ({ kind, value }) => kind === 'contact' && value && !/^(?:contact|name|details)$/i.test(value),
+    ({ kind, value }) => kind === label && value && !/^(?:contact|name|details)$/i.test(value),
   );
   const found = labelled[place];
   if (!found) return null;
@@ -159,7 +161,7 @@ function isTheirs(
 ): boolean {
   if (kind !== 'email') return kind === 'contact';
   const above = labelled.slice(0, place).findLast((entry) => entry.kind !== 'phone');
-  return above?.kind === 'contact';
+  return above?.kind === 'contact' || above?.kind === 'resident';
 }
 
 export function addressesIn(text: string): string[] {

@@ -18,7 +18,7 @@ export const SAVING = { ...YES_NO, save: 'yes', fine: 'yes' } as const;
 export const SENDING = { ...YES_NO, send: 'yes' } as const;
 
 /** Where saving would mark a job done, “not yet” is a no. */
-export function saveOrDiscard(endsJob: boolean): Takes<'save' | 'discard'> {
+export function saveOrDiscard(endsJob = false): Takes<'save' | 'discard'> {
   return {
     yes: 'save',
     save: 'save',

@@ -115,6 +115,11 @@ test.each([
   ['Jeff', 'Which client? Jeff Lee jeff@example.com Geoff Park geoff@example.com'],
   ['Steven Kowalski', ''],
   ['Rob Hall', ''],
+  // A business may bear its owner's name.
+  ['Pat O’Brien', ''],
+  ['Pat', 'Which client? Pat O’Brien Homes homes@example.com Pat O’Brien pat@example.com'],
+  // Saved twice
+  ['Zed Tiling', 'Which client? Zed Tiling zed@example.com Zed Tiling office@example.com'],
   ['Michael', ''],
 ])('“%s” among clients whose names sound alike', async (customerName, card) => {
   const others = ['Geoff Park', 'Jeff Lee', 'Michelle Hall', 'Michael Wu', 'Pete Robb'];
@@ -126,6 +131,10 @@ test.each([
   hold('custs', [
     ...CLIENTS,
     client('Stephen Ross', 'ross'),
+    client('Pat O’Brien Homes', 'homes'),
+    client('Pat O’Brien'),
+    client('Zed Tiling'),
+    client('Zed Tiling', 'office'),
     ...others.map((name) => client(name)),
   ]);
   await say({ customerName });

@@ -97,12 +97,11 @@ export async function _voiceBatchListen(isOn: () => boolean): Promise<void> {
     _voiceSetStatus(isSend ? 'Tap Send or Save on the card' : 'Tap Save on the card');
     return;
   }
-  const endsJob = batch.drafts.some(({ markDone }) => markDone);
   const answer = await hearAnswer<'send' | 'save' | 'discard'>(
     {
       name: 'batch',
       window: ANSWER_MS,
-      takes: isSend ? sendOr('save', 'discard', endsJob) : saveOrDiscard(endsJob),
+      takes: isSend ? sendOr('save', 'discard') : saveOrDiscard(),
       token: 'send',
       again: wayOn(batch),
     },

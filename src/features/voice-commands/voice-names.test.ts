@@ -13,6 +13,8 @@ beforeEach(() => {
     'Dave O’Brien',
     'Mary Smith',
     'Harbor View Strata Management',
+    'Pat O’Connor Homes',
+    'Pat O’Connor',
     'Tom Walsh',
     'Mr & Mrs Walsh',
   ];
@@ -46,6 +48,7 @@ test.each([
   ['Night Owl', 'Nite Owl Cafe'],
   ['Harbour View', 'Harbor View Strata Management'],
   ['Dave Obrien', 'Dave O’Brien'],
+  ['Pat Oconnor', 'Pat O’Connor'],
   ['Marie Smyth', 'Mary Smith'],
   ['O Brien', 'Dave O’Brien'],
   ['Mr Walsh', 'Mr & Mrs Walsh'],

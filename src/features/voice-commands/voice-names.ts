@@ -116,8 +116,10 @@ export function isSaid(spoken: string | undefined, stored: string | undefined): 
 
 /** Whether a stored name was spoken in full. */
 export function isWholeName(spoken: string | undefined, stored: string | undefined): boolean {
-  const words = _voiceWordsOf(stored).join(' ');
-  return words !== '' && _voiceWordsOf(spoken).join(' ') === words;
+  const [said, words] = [spoken, stored].map((name) =>
+    _voiceWordsOf(nameText(name ?? '')).join(' '),
+  );
+  return words !== '' && said === words;
 }
 
 /**

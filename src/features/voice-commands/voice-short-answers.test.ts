@@ -122,6 +122,12 @@ const QUESTIONS = {
     await untilItListens();
     await say('yes');
   },
+  async 'day of work ahead, to be sent'() {
+    hold('jobs', [job(MARY.id, 'confirmed')]);
+    void _voiceInvoiceDay({ sendIt: true }, 'invoice the lot and send them');
+    await untilItListens();
+    await say('yes');
+  },
   async 'invoice of a job just done'() {
     QUESTIONS['job that is done']();
     await untilItListens();
@@ -286,6 +292,14 @@ const FLOWS: { [question in keyof typeof QUESTIONS]: Flow } = {
     again: 'Nothing sent yet — say yes to save it as draft.',
     waiting: '1 invoice still to be saved.',
   },
+  // Whoever has said that it's done may not want to send anything yet.
+  'day of work ahead, to be sent': {
+    yes: null,
+    no: 'INV-001 draft, job invoiced',
+    left: '1 invoice saved as draft.',
+    again: 'Say TOKEN to send it, or save them as drafts.',
+    waiting: '1 invoice still to be saved.',
+  },
   'invoice of a job just done': {
     yes: null,
     no: 'INV-001 draft, job invoiced',
@@ -371,7 +385,8 @@ test.each<[keyof typeof QUESTIONS, string[], string]>([
   ['invoice of work ahead', ['no,', 'make it 300'], 'job confirmed, waits'],
   ['invoice of work ahead', ['not yet,', 'tomorrow'], 'job confirmed, waits'],
   ['invoice of work ahead', ['no,', 'save it'], 'INV-001 draft, job invoiced'],
-  ['day of work ahead', ['not yet'], 'job confirmed'],
+  ['day of work ahead', ['not yet'], 'job confirmed, waits'],
+  ['day of work ahead, to be sent', ['not yet'], 'INV-001 draft, job invoiced'],
   ['job that is done', ['not yet'], 'job confirmed'],
 ])('%s, answered with %j: %s', async (question, texts, expected) => {
   await QUESTIONS[question]();
