@@ -252,6 +252,70 @@ test('a paid deposit leaves the work to be done, and its rest is asked for then'
   await page.waitForSelector(NEEDS_INVOICE, { state: 'hidden' });
 });
 
+test('what is left of a job ends with “That’s all” once it’s done, and not before', async () => {
+  const email = 'half@example.com';
+  const half: Doc = {
+    id: 'half',
+    number: 'INV-001',
+    type: 'invoice',
+    status: 'paid',
+    jobId: 'deck',
+    customerName: 'Anna',
+    items: [{ id: 'deck', desc: 'Deck', qty: '1', price: 2000 }],
+    pieces: [{ id: 'deck', amount: 4000, ongoing: true }],
+  };
+  const page = await openBusiness(email, [{ ...deck, price: 4000 }], [half]);
+  const status = async () => (await stored<Job>(app, 'jobs', email))[0]?.status;
+  const rest = '#ai-unclear:has-text("INV-001 bills $2,000.00 of $4,000.00")';
+  await page.click('.tl-name:has-text("Anna")');
+  await press(page, '#jd-foot', 'Invoice');
+  await press(page, rest, 'That’s all');
+  await expectMessage(page, 'Nothing to bill yet');
+  expect(await status()).toBe('confirmed');
+
+  await press(page, '.tlr:has-text("Confirmed")', 'Done');
+  await press(page, rest, 'That’s all');
+  await expectMessage(page, 'Nothing left to bill');
+  await expect.poll(status).toBe('paid');
+  await page.waitForSelector(NEEDS_INVOICE, { state: 'hidden' });
+});
+
+test('a quote that was invoiced for less needs no day once somebody says that’s all', async () => {
+  const items = [{ id: 't', desc: 'Tap', qty: '1', price: '540' }];
+  const tap: Doc = { ...step, jobId: null, status: 'sent', bundle: false, items };
+  const page = await openBusiness('tap@example.com', [], [tap]);
+  await page.click('.nb[data-s="docs"]');
+  await page.click('#s-docs .card:has-text("QT-001")');
+  await press(page, '#docd-foot', 'Invoice');
+  await press(page, '#docd-foot', 'Edit');
+  await page.fill('#d-line-price-0', '490');
+  await press(page, '#m-doc', 'Save & preview');
+  await press(page, '#docd-foot', 'Mark Paid');
+  await page.click('.nb[data-s="week"]');
+  const card = '.card:has-text("Needs Schedule")';
+  const question =
+    'dialog:has-text("INV-001 bills $539.00 of $594.00. Is nothing left to do or to bill of QT-001?")';
+  await press(page, card, 'That’s all');
+  await press(page, question, 'Cancel');
+  await press(page, card, 'That’s all');
+  await press(page, question, 'That’s all');
+  await page.waitForSelector(card, { state: 'detached' });
+});
+
+test('whoever works by the hour reads that a receipt is all that the invoice asks for', async () => {
+  const page = await openBusiness('hour@example.com', [{ ...deck, price: 0 }], []);
+  await page.click('.tl-name:has-text("Anna")');
+  await press(page, '#jd-foot', '+ Expense');
+  await page.fill('#e-amount', '45');
+  await page.fill('#e-note', 'Timber');
+  await press(page, '#m-exp', 'Save Expense');
+  await press(page, '.tlr', 'Done');
+  await page.waitForSelector('#ai-preview:has-text("Timber")');
+  await page.waitForSelector(
+    '#ai-unclear:has-text("Only what you bought is on it: the work has no price yet.")',
+  );
+});
+
 test('work without a price is asked for, and whoever makes it cheaper reads what its invoice says', async () => {
   const email = 'free@example.com';
   const page = await openBusiness(email, [{ ...deck, price: 0 }], []);

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayStr } from '#core/days';
 import { getFY } from '#core/financial-years';
-import type { Expense, Job } from '#core/types';
+import type { Doc, Expense, Job } from '#core/types';
 import {
   expectMessage,
   fetchNews,
@@ -89,6 +89,41 @@ test('what was bought for a job is charged to its customer once, and stays an ex
   await page.uncheck('#e-bill');
   await press(page, '#m-exp', 'Save Expense');
   await expect.poll(charged).toBe(0);
+});
+
+test('an unsent invoice follows its expense, and keeps the money on it when that moves', async () => {
+  const email = 'hal@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  await saveElsewhere(app, page, email, 'jobs', [JOB, { ...JOB, id: 'j2', customerName: 'Bob' }]);
+  await page.click('.tl-name:has-text("Jo")');
+  await press(page, '#jd-foot', '+ Expense');
+  await page.fill('#e-amount', '200');
+  await press(page, '#m-exp', 'Save Expense');
+  await page.click('.tl-name:has-text("Jo")');
+  await press(page, '#jd-foot', 'Invoice');
+  await press(page, '#m-autoinv', 'Finish & send ➤');
+  await press(page, '#m-doc', 'Save & preview');
+  await press(page, '#m-docd', 'Record payment');
+  await page.fill('#rp-amount', '100');
+  await press(page, '#m-recpay', 'Record ➤');
+  await expectMessage(page, 'Payment recorded — balance $100.00');
+
+  await openTab(page);
+  await page.click('.expense');
+  await page.fill('#e-amount', '220');
+  await press(page, '#m-exp', 'Save Expense');
+  await expectMessage(page, 'added to the Jo job, which is already invoiced');
+  await page.click('.expense');
+  await page.fill('#e-amount', '250');
+  await page.click('#e-bill-btn');
+  await page.click('#m-recpick .record:has-text("Bob")');
+  await press(page, '#m-exp', 'Save Expense');
+  await expectMessage(page, 'added to the Bob job. Jo is still charged $220.00');
+  await fetchNews(page);
+  await expect
+    .poll(() => stored<Doc>(app, 'docs', email))
+    .toMatchObject([{ status: 'draft', amountPaid: 100, items: [{ price: 220 }] }]);
 });
 
 test('two people settle what the crew has paid, and its customer pays what it says by then', async () => {

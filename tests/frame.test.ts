@@ -187,6 +187,18 @@ describe.each([390, 1280])('Back in a browser, %i px wide,', (width) => {
     await expectToLeave(tab);
   });
 
+  test('leaves what lies beneath where it was scrolled to', async () => {
+    const tab = await framePage(width);
+    const open = OPENERS['#m-first'];
+    await tab.evaluate(open);
+    await tab.keyboard.press('Escape');
+    await tab.evaluate(() => scrollTo(0, 500));
+    await tab.evaluate(open);
+    await tab.goBack();
+    await tab.waitForSelector('#m-first', { state: 'hidden' });
+    expect(await tab.evaluate(() => scrollY)).toBe(500);
+  });
+
   test('closes a list of suggestions and leaves its form open', async () => {
     const tab = await framePage(width);
     const list = tab.locator('#work-ac');

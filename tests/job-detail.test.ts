@@ -1,16 +1,18 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { todayStr } from '#core/days';
-import type { Job } from '#core/types';
+import type { Doc, Job } from '#core/types';
 import {
   expectMessage,
   fetchNews,
+  newestMail,
   press,
   type RunningApp,
   saveElsewhere,
   signUp,
   startApp,
   stored,
+  storeRecords,
 } from './running-app';
 
 let app: RunningApp;
@@ -59,6 +61,40 @@ test('a finished job goes to its invoice, and opened again it stays open', async
   await press(page, '#m-job', 'Save Job');
   await page.waitForSelector('.tlr:has-text("Cancelled")');
   await expect.poll(() => storedJob(email)).toMatchObject({ status: 'cancelled' });
+});
+
+test('a paid invoice goes out again at once, or by a yes while more of its job is to bill', async () => {
+  const email = 'cy@example.com';
+  const { page } = await app.openDevice();
+  await signUp(page, email);
+  const customer = { customerName: 'Jo', custEmail: 'jo@example.com' };
+  const half: Doc = {
+    ...customer,
+    id: 'half',
+    number: 'INV-011',
+    type: 'invoice',
+    status: 'paid',
+    jobId: 'j1',
+    amountPaid: 40,
+    items: [{ id: 'j1', desc: 'Tap', qty: '1', price: '40' }],
+    pieces: [{ id: 'j1', amount: 80, ongoing: true }],
+  };
+  await storeRecords(app, email, 'docs', [half]);
+  const done: Job = { ...job, ...customer, status: 'done', doneAt: new Date().toISOString() };
+  await saveElsewhere(app, page, email, 'jobs', [done]);
+  const question = 'dialog:has-text("INV-011 is paid. Send it again?")';
+  await open(page, 'Jo');
+  await press(page, '#jd-foot', 'Send Invoice');
+  await press(page, question, 'Cancel');
+  await press(page, '#jd-foot', 'Send Invoice');
+  await press(page, question, 'Send');
+  await press(page, 'dialog:has-text("photos")', 'Send');
+  await expect.poll(async () => (await newestMail(app))?.subject).toMatch('INV-011');
+
+  // With all of it billed nothing else can be meant.
+  await saveElsewhere(app, page, email, 'docs', [{ ...half, pieces: [{ id: 'j1' }] }]);
+  await press(page, '#jd-foot', 'Send Invoice');
+  await page.waitForSelector('dialog:has-text("photos")');
 });
 
 test('an open job follows other devices, and a note that is being written is kept', async () => {

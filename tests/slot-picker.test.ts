@@ -9,6 +9,7 @@ import {
   saveElsewhere,
   signUp,
   startApp,
+  stopTime,
   stored,
   storeRecords,
 } from './running-app';
@@ -129,4 +130,18 @@ test('a site visit is booked on its quote', async () => {
   await expect
     .poll(() => stored<Doc>(app, 'docs', 'cat@example.com'))
     .toMatchObject([{ visitDate: TUESDAY, visitTime: '08:30', visitDuration: '30 min' }]);
+});
+
+test('a reminder that is saved isn’t called unsaved any more', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'dan@example.com');
+  await page.click('#tb-todos');
+  await press(page, '#m-todos', '+ ADD TO-DO');
+  await page.fill('#t-text', 'Order tiles');
+  await page.click('#t-when-btn');
+  await stopTime(page);
+  await tuesday(page).getByRole('button', { name: '9:00am', exact: true }).click();
+  await page.waitForSelector('#toast.show:has-text("9:00am — save to set it")');
+  await press(page, '#m-todo', 'Save To-Do');
+  await page.waitForSelector('#toast.show', { state: 'detached' });
 });

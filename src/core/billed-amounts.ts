@@ -46,8 +46,18 @@ export function billsPart(invoice: Doc): boolean {
   for (const { amount = 0, answer } of pieces) {
     if (answer === 'leave') missing -= amount;
   }
-  for (const line of linesOf(invoice)) missing -= Math.max(0, lineTotal(line));
+  const least = billsRest(invoice) ? -Infinity : 0;
+  for (const line of linesOf(invoice)) missing -= Math.max(least, lineTotal(line));
   return toCents(missing) >= LEAST_MISSING;
+}
+
+/**
+ * Whether an invoice bills the rest of what another one has begun. There a line below zero takes off what was billed
+ * before, and is no discount: else nobody would ask for that again.
+ */
+function billsRest(invoice: Doc): boolean {
+  const { pieces = [] } = invoice;
+  return pieces.some(({ of, ongoing, answer }) => of && ongoing && !answer && !notes(invoice, of));
 }
 
 /** Answers for each piece. */
@@ -92,7 +102,16 @@ export function settledBefore({ id, of }: BilledPiece): number {
   return of ? toNumber(id.slice(of.length + 1)) : 0;
 }
 
-/** How much an invoice bills of each piece. */
+/**
+ * How much an invoice bills of each piece. A job has a deck at 4,000 and a towel rail at 250:
+ *
+ *     its lines                                        bill
+ *     INV-1   "Deposit" 1,000                          deck 1,000
+ *     INV-2   "Stage 1" 2,500   "Less deposit" −1,000  deck 1,500
+ *     INV-3   deck 1,600        towel rail 150         deck 1,500   towel rail 250
+ *
+ * A "Thank you" at −50 is a discount on INV-1 and asked about on the later ones: nobody can tell it from a deposit.
+ */
 function billedOn(
   invoice: Doc,
   invoices: readonly Doc[],
@@ -183,19 +202,26 @@ function writtenFor(
     works.flatMap(({ id, lines }) => lines.map((line) => [line.id, { id, line }] as const)),
   );
   const noted = new Map<string | undefined, string>(pieces.map(({ id, of = id }) => [id, of]));
+  const isLater = billsRest(invoice);
   const found = new Set<string | undefined>();
   const written = new Map<string, number>();
   let typed = 0;
   for (const line of linesOf(invoice)) {
     const work = own.get(line.id);
     const id = noted.has(line.id) ? line.id : work?.id;
-    const of = noted.get(id);
     // A discount is no work that was left out, unless the work itself had it.
-    const least = Math.min(0, lineTotal(work?.line ?? null));
+    const least = isLater ? -Infinity : Math.min(0, lineTotal(work?.line ?? null));
     const amount = Math.max(least, lineTotal(line));
+    const of = noted.get(id);
     found.add(id);
     if (of) written.set(of, (written.get(of) ?? 0) + amount);
     else typed += amount;
+  }
+  // Beyond what was typed beside it, what is taken off comes off the work's own lines.
+  for (const [id, amount] of isLater ? written : []) {
+    const takenOff = Math.max(0, Math.min(amount, -typed));
+    written.set(id, amount - takenOff);
+    typed += takenOff;
   }
   const last = pieces.findLast(
     ({ id, amount, answer }) => amount !== undefined && !answer && !found.has(id),
@@ -205,9 +231,9 @@ function writtenFor(
 
 /** How much less invoices come to by discounts that were typed on them. */
 export function typedDiscounts(invoices: readonly Doc[]): number {
-  const lines = invoices.flatMap((invoice) =>
-    linesOf(invoice).filter(({ id = '' }) => notes(invoice, id) === false),
-  );
+  const lines = invoices
+    .filter((invoice) => !billsRest(invoice))
+    .flatMap((invoice) => linesOf(invoice).filter(({ id = '' }) => notes(invoice, id) === false));
   return lines.reduce((sum, line) => sum - Math.min(0, lineTotal(line)), 0);
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { billsPart } from './billed-amounts';
 import {
   billedLater,
   dearerInvoice,
@@ -13,7 +14,7 @@ import {
   noteOf,
   nextToBill,
 } from './job-account';
-import type { Doc, Expense, Job } from './types';
+import type { BilledPiece, Doc, Expense, Job, LineItem } from './types';
 
 const job: Job = { id: 'j', status: 'done', type: 'Deck', price: '1300' };
 const line = { id: 'l', desc: 'Skip hire', qty: '2', price: 40 };
@@ -282,6 +283,11 @@ const whole: Doc = {
 const balance = { id: 'j+2000', of: 'j', amount: 2000, ongoing: true };
 const typed = (price: number) => ({ id: 'x', desc: 'Labour', qty: 1, price });
 const half = { ...whole, items: [{ ...deck, price: 2000 }, rail] };
+const nextFor = (piece: BilledPiece, ...items: LineItem[]): Doc => ({
+  ...paid,
+  items,
+  pieces: [piece],
+});
 const thatsAll = { ...half, pieces: [...half.pieces!, { ...balance, answer: 'leave' as const }] };
 
 test.each<{ what: string; job?: Partial<Job>; docs: Doc[]; left?: string }>([
@@ -347,6 +353,36 @@ test.each<{ what: string; job?: Partial<Job>; docs: Doc[]; left?: string }>([
     left: 'Deck (balance) 1500?',
   },
   {
+    what: 'half of it, and then a part with some of that taken off',
+    docs: [half, nextFor(balance, { ...deck, id: 'j+2000', price: 1500 }, typed(-500))],
+    left: 'Deck (balance) 1000?',
+  },
+  {
+    what: 'all work to date, less the earlier claims',
+    docs: [half, nextFor(balance, typed(3000), typed(-2000))],
+    left: 'Deck (balance) 1000?',
+  },
+  {
+    what: 'all work to date, less the earlier claims, to the end',
+    docs: [
+      half,
+      nextFor(balance, typed(3000), typed(-2000)),
+      nextFor({ ...balance, id: 'j+3000', amount: 1000 }, typed(4000), typed(-3000)),
+    ],
+  },
+  {
+    what: 'half of it, and the rest with a discount that was on the job by then',
+    job: { lineItems: [rail, { id: 'd', desc: 'Goodwill', qty: 1, price: -50 }] },
+    docs: [half, nextFor(balance, typed(2000), typed(-50))],
+  },
+  {
+    what: 'the rest with a discount, on a job that was billed before invoices told parts',
+    docs: [
+      { ...whole, pieces: [{ id: 'j', amount: 3000 }, whole.pieces![1]!], items: [deck, rail] },
+      nextFor({ id: 'j+3000', of: 'j', amount: 1000 }, typed(1000), typed(-50)),
+    ],
+  },
+  {
     what: 'a quarter of it, and the rest in other words and another line',
     docs: [
       { ...half, items: [{ ...deck, price: 1000 }, rail] },
@@ -409,6 +445,13 @@ test.each<{ what: string; job?: Partial<Job>; docs: Doc[]; left?: string }>([
   expect(rests.filter(({ id }) => names.includes(id))).toEqual([]);
 });
 
+test('an invoice tells by itself whether it leaves some of its work', () => {
+  const discounted = { ...whole, items: [deck, rail, typed(-300)] };
+  const lessDeposit = nextFor(balance, typed(2000), typed(-500));
+  const parts = [whole, half, thatsAll, discounted, lessDeposit].map(billsPart);
+  expect(parts).toEqual([false, true, false, false, true]);
+});
+
 test('work that comes to less than nothing is billed with other work or not at all', () => {
   const goodwill = { id: 'd', desc: 'Goodwill', qty: 1, price: -50 };
   const accountOf = (change: Partial<Job>, docs: Doc[] = []) =>
@@ -429,6 +472,12 @@ test('work that comes to less than nothing is billed with other work or not at a
   const typedOff = { ...invoice, items: [rail, { ...goodwill, id: 'x' }] };
   const offers = [invoice, lowered, typedOff].map((doc) => due(accountOf({ lineItems }, [doc])));
   expect(offers).toEqual([['d', 'h'], ['h'], ['h']]);
+
+  // A deposit that is taken off a second invoice gives no discount.
+  const deposit = { ...invoice, items: [{ ...rail, qty: 1, price: 100 }] };
+  const rest = { id: 'l+100', of: 'l', amount: 150, ongoing: true };
+  const second = nextFor(rest, typed(250), typed(-100));
+  expect(due(accountOf({ lineItems }, [deposit, second]))).toEqual(['d', 'h']);
 });
 
 test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; named?: string }>([

@@ -400,12 +400,11 @@ export function othersForSameWork(
   const shared = pieces.filter(({ id }) => notes(invoice, id));
   const isOlderOn = (other: Doc) => shared.some((piece) => piece.invoices.includes(other));
   // What an earlier one had left for it may have gone out all the same: somebody else has sent that as it was.
-  const settledElsewhere = settledAmounts(pieces, others);
-  const settledInAll = settledAmounts(pieces, invoices);
+  const settledOn = (some: readonly Doc[], id: string) => settledAmounts(pieces, some)(id).settled;
   const twice = (invoice.pieces ?? []).flatMap((note) => {
     const whole = pieces.find(({ id }) => id === note.of);
-    if (!whole || settledInAll(whole.id).settled <= whole.amount) return [];
-    return settledElsewhere(whole.id).settled > settledBefore(note) ? whole.id : [];
+    if (!whole || settledOn(invoices, whole.id) <= whole.amount) return [];
+    return settledOn(others, whole.id) > settledBefore(note) ? whole.id : [];
   });
   return others.filter(
     (other) =>

@@ -51,7 +51,7 @@ function setupScreen(): TemplateResult {
         <div class="field-row">
           <label class="field">
             <span class="label">Make</span>
-            <input id="emp-veh-make" autocomplete="off" placeholder="e.g. Toyota" />
+            <input id="emp-veh-make" autocomplete="off" placeholder="e.g. Harrow" />
           </label>
           <label class="field">
             <span class="label">Rego</span>

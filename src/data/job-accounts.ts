@@ -25,7 +25,17 @@ export function addsGst(quote: Doc, job: Job | undefined): boolean {
 
 /** A job's account from the records as they stand by now. */
 export function accountOf(job: Job): JobAccount {
-  const docs = docsByJob().get(String(job.id)) ?? [];
+  return accountWith(job, docsByJob().get(String(job.id)) ?? []);
+}
+
+/** The account of the job that a quote is for, also where that is gone or nobody has booked one yet. */
+export function accountOfQuote(quote: Doc): JobAccount {
+  const { id, jobId } = quote;
+  if (jobId) return accountOf(find('jobs', jobId) ?? { id: jobId });
+  return accountWith({ id: `${id}_job` }, [quote]);
+}
+
+function accountWith(job: Job, docs: readonly Doc[]): JobAccount {
   // A quote may have been billed before its job was booked.
   const ofQuotes = docs.flatMap((doc): Doc | [] => find('docs', doc.invoicedId) ?? []);
   return jobAccount(job, {

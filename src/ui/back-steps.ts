@@ -25,6 +25,8 @@ export function addBackStep(): void {
 
 /** `closeOnTop` answers whether anything was open. */
 export function followBack(closeOnTop: () => boolean): void {
+  // The browser would scroll to where the page was when an entry was left, perhaps long ago.
+  history.scrollRestoration = 'manual';
   // A page that is loaded again keeps its entries.
   steps = stepsHere();
   for (const press of ['pointerdown', 'keydown']) {

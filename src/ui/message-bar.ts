@@ -13,6 +13,11 @@ export function toast(message: string): void {
   display(message, nothing, 2000);
 }
 
+/** Takes a line away before its time; one that came after it stays. */
+export function endToast(message: string): void {
+  if (element('toast').textContent === message) hide();
+}
+
 /**
  * The message bar with one action button, for 6 seconds. One that `stays` goes when it's pressed or
  * another message comes.

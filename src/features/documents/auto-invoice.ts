@@ -59,7 +59,7 @@ export function checkAutoInvoice({ id }: Job): void {
  * one that is written by hand.
  */
 export function offerInvoice(job: Job, write?: (job: Job) => void): boolean {
-  forgetLeftOff(job);
+  forgetLeftOff();
   writeByHand = write;
   if (!drawOffer(job)) return false;
   wasDone = isFinished(job);

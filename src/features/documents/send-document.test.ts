@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { addDays, todayStr } from '#core/days';
 import type { Doc, SentLogEntry } from '#core/types';
 import { efFetch } from '#data/backend-client';
 import { hold, lists } from '#data/lists';
@@ -157,9 +158,9 @@ test('a repeat is the same mail though the draft is due later by then, and anoth
   const invoice = { ...quote, number: 'INV-001', type: 'invoice' } as const;
   const ids: Set<unknown>[] = [];
   for (const changes of [
-    { dueDate: '2026-12-31' },
-    { dueDate: '2027-01-01' },
-    { dueDate: '2027-01-01', items: [{ desc: 'Tap', qty: '1', price: '90' }] },
+    { dueDate: addDays(todayStr(), 7) },
+    { dueDate: addDays(todayStr(), 8) },
+    { dueDate: addDays(todayStr(), 8), items: [{ desc: 'Tap', qty: '1', price: '90' }] },
   ]) {
     hold('docs', [{ ...invoice, ...changes }]);
     vi.mocked(efFetch).mockClear();
@@ -190,6 +191,23 @@ test('lines without a price hold a document back; a free invoice goes out only o
   vi.mocked(ask).mockResolvedValueOnce(true);
   await emailWithPDF('d_2');
   expect(mailed()).toHaveLength(1);
+});
+
+test('what comes to less than nothing is asked about each time, with its amount', async () => {
+  const slip = { desc: 'Tap', qty: '1', price: '-200' };
+  hold('docs', [{ ...quote, type: 'invoice', items: [slip] }]);
+  vi.mocked(ask)
+    .mockResolvedValueOnce(false)
+    .mockResolvedValueOnce(true)
+    .mockResolvedValueOnce(false);
+  for (const left of [false, true, false]) {
+    expect(await emailWithPDF('d_1')).toBe(left);
+    expect(ask).toHaveBeenLastCalledWith(
+      'This invoice is −$200.00 — are you sure you want to send it?',
+    );
+  }
+  expect(ask).toHaveBeenCalledTimes(3);
+  expect(editDoc).not.toHaveBeenCalled();
 });
 
 test('the sent log keeps the newest entries, whichever device they come from', async () => {

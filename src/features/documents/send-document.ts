@@ -4,7 +4,7 @@ import { fmtShort } from '#core/days';
 import { dueDay } from '#core/document-figures';
 import { unpricedCrewLineIdx } from '#core/document-lines';
 import { guarded } from '#core/guard';
-import { docSubtotal, docTotal, shownGst, shownTotal } from '#core/money';
+import { docSubtotal, docTotal, dollars, shownGst, shownTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
@@ -78,14 +78,16 @@ async function isPriced(doc: Doc): Promise<boolean> {
     askForPrice(id, crewLine, 'Price the crew-added line before sending');
     return false;
   }
-  if (shownTotal(doc) !== 0) return true;
-  if (!turnedBack.has(id)) {
+  const total = shownTotal(doc);
+  if (total > 0) return true;
+  if (total === 0 && !turnedBack.has(id)) {
     turnedBack.add(id);
     const freeLine = items.findIndex(({ price }) => toNumber(price) === 0);
     askForPrice(id, Math.max(freeLine, 0), 'Add a price before sending');
     return false;
   }
-  const agreed = await ask(`This ${type} is $0.00 — are you sure you want to send it?`);
+  const amount = dollars(total).replace('-', '−');
+  const agreed = await ask(`This ${type} is ${amount} — are you sure you want to send it?`);
   if (agreed) turnedBack.delete(id);
   return agreed;
 }

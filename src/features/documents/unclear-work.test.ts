@@ -1,19 +1,27 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { dollars } from '#core/money';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
-import { hold } from '#data/lists';
+import { hold, lists } from '#data/lists';
 import { change, find } from '#data/records';
+import { approvedNeedingSchedule } from '#features/schedule/work-lists';
+import { ask } from '#ui/dialogs';
+import { toInvoice } from './doc-lifecycle';
 import { buildInvoiceFromJob } from './invoice-from-job';
 import { storeBuilt } from './store-document';
 import {
   chargeToo,
+  endQuote,
   forgetLeftOff,
   invoiceHints,
   leaveOut,
   nothingToBill,
   unclearWork,
 } from './unclear-work';
+
+vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
+vi.mock('#ui/screens', () => ({ _screenStack: [], closeScreen: vi.fn(), openScreen: vi.fn() }));
+vi.mock('./doc-viewer', () => ({ viewDoc: vi.fn() }));
 
 const first: Doc = {
   id: 'q',
@@ -73,13 +81,14 @@ test('a quote that nobody approved is left off one invoice, and asked about with
   leaveOut('j', 'x');
   expect(asked()).toEqual([]);
   expect(nothingToBill([job])).toBe('Nothing to bill yet');
-  forgetLeftOff(job);
+  forgetLeftOff();
   expect(asked()).toHaveLength(2);
   leaveOut('j', 'q');
   chargeToo('j', 'x');
   expect(buildInvoiceFromJob(job)?.items).toHaveLength(2);
   storeBuilt(buildInvoiceFromJob(job)!);
   hold('jobs', [{ ...job, lineItems: [line, { ...line, id: 'm' }] }]);
+  forgetLeftOff();
   expect(asked()).toEqual(['QT-001, not approved: $1,100.00']);
   expect(find('docs', 'q')?.status).toBe('sent');
 });
@@ -136,6 +145,70 @@ test('what an invoice leaves is one question, and goes back on it while it’s a
   expect(asked()).toEqual(['Price went up by $100.00 since INV-001']);
 });
 
+test('until the work is done nobody can end what its invoice leaves', () => {
+  const line = { id: 'l', desc: 'Towel rail', qty: '1', price: 250 };
+  hold('jobs', [{ id: 'j', status: 'confirmed', customerName: 'Anna', price: 4000 }]);
+  hold('docs', []);
+  const { id, items } = storeBuilt(buildInvoiceFromJob(find('jobs', 'j')!)!);
+  change('docs', id, { status: 'paid', items: [{ ...items![0]!, price: 2000 }] });
+  change('jobs', 'j', { lineItems: [line] });
+  const asked = () => unclearWork(find('jobs', 'j')!).map((question) => question.text(dollars));
+  const leaveAll = () => unclearWork(find('jobs', 'j')!).forEach((one) => leaveOut('j', one.id));
+  const rest = 'INV-001 bills $2,000.00 of $4,000.00';
+
+  expect(asked()).toEqual([rest]);
+  leaveAll();
+  expect([asked(), find('jobs', 'j')?.status]).toEqual([[], 'confirmed']);
+  expect(buildInvoiceFromJob(find('jobs', 'j'))?.items).toMatchObject([line]);
+  change('jobs', 'j', { lineItems: [], status: 'done' });
+  expect(nothingToBill([find('jobs', 'j')!])).toBe('Nothing to bill yet');
+  forgetLeftOff();
+  expect(asked()).toEqual([rest]);
+  leaveAll();
+  forgetLeftOff();
+  expect([asked(), find('jobs', 'j')?.status]).toEqual([[], 'paid']);
+  expect(nothingToBill([find('jobs', 'j')!])).toBe('Nothing left to bill');
+});
+
+test.each<{ what: string; jobs: Job[]; agrees: boolean; status?: Job['status'] }>([
+  { what: 'without a job', jobs: [], agrees: true },
+  { what: 'without a job, and more is to come', jobs: [], agrees: false },
+  {
+    what: 'whose job waits for it',
+    jobs: [{ id: 'q_job', status: 'quote-pending' }],
+    agrees: true,
+    status: 'paid',
+  },
+  {
+    what: 'whose job has a receipt to bill',
+    jobs: [
+      {
+        id: 'q_job',
+        status: 'quote-pending',
+        lineItems: [{ id: 'l', desc: 'Pipe', qty: '1', price: 9 }],
+      },
+    ],
+    agrees: true,
+    status: 'done',
+  },
+])('a quote $what may be over with less than it said', async ({ jobs, agrees, status }) => {
+  BIZ.gstRegistered = true;
+  hold('jobs', jobs);
+  hold('docs', [{ ...first, status: 'approved', items: [{ desc: 'Tap', qty: '1', price: 540 }] }]);
+  toInvoice('q');
+  const { id, items } = find('docs', find('docs', 'q')!.invoicedId)!;
+  change('docs', id, { status: 'paid', items: [{ ...items![0]!, price: 490 }] });
+  expect(approvedNeedingSchedule()).toHaveLength(1);
+  vi.mocked(ask).mockResolvedValueOnce(agrees);
+  await endQuote(find('docs', 'q')!);
+  expect(ask).toHaveBeenLastCalledWith(
+    'INV-001 bills $539.00 of $594.00. Is nothing left to do or to bill of QT-001?',
+    { yes: 'That’s all' },
+  );
+  expect(approvedNeedingSchedule()).toHaveLength(Number(!agrees));
+  expect(lists.jobs[0]?.status).toBe(status);
+});
+
 test('what is left of a quote is named with GST, as its customer knows it', () => {
   BIZ.gstRegistered = true;
   hold('jobs', [{ id: 'q_job', status: 'done', customerName: 'Anna' }]);
@@ -173,6 +246,26 @@ test('a deposit that a quote has asked for is recalled with its invoice', () => 
     'QT-001 asked for $550.00 in advance. If that’s paid, record it on the invoice.',
   ]);
 });
+
+test.each<{ what: string; job: Partial<Job>; isNamed: boolean }>([
+  { what: 'by the hour', job: {}, isNamed: true },
+  { what: 'with a price', job: { price: 300 }, isNamed: false },
+  { what: 'of a series', job: { seriesId: 's' }, isNamed: false },
+])(
+  'whether receipts of work $what are all that is billed is said: $isNamed',
+  ({ job, isNamed }) => {
+    const receipt = { id: 'l', desc: 'Pipe', qty: '1', price: 45, fromExpense: 'e' };
+    hold('jobs', [{ id: 'j', status: 'done', customerName: 'Anna', lineItems: [receipt], ...job }]);
+    hold('docs', []);
+    const hints = () => invoiceHints(find('jobs', 'j')!, dollars);
+    const hint = 'Only what you bought is on it: the work has no price yet.';
+    expect(hints()).toEqual(isNamed ? [hint] : []);
+    // Whoever has billed the work may well scan another receipt.
+    storeBuilt(buildInvoiceFromJob(find('jobs', 'j')!)!);
+    change('jobs', 'j', { lineItems: [receipt, { ...receipt, id: 'm' }] });
+    expect(hints()).toEqual([]);
+  },
+);
 
 test('a quote with another GST is named as work for an invoice of its own', () => {
   BIZ.gstRegistered = true;

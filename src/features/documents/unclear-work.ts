@@ -12,15 +12,17 @@ import {
   shownWorth,
   type Since,
 } from '#core/job-account';
-import { isBilled, isClosed } from '#core/job-statuses';
-import { docTotal, shownTotal } from '#core/money';
+import { isBilled, isClosed, isFinished } from '#core/job-statuses';
+import { docTotal, dollars, shownTotal } from '#core/money';
 import { firstPart, paragraphs } from '#core/text';
 import type { BilledPiece, Doc, Job } from '#core/types';
 import { logChanges, logLines } from '#data/change-log';
-import { accountOf } from '#data/job-accounts';
+import { accountOf, accountOfQuote } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { amend, change, find, put } from '#data/records';
 import { _expApplyBill, billedText, chargeOf } from '#features/expenses/billing-on';
+import { setJobStatus } from '#features/jobs/job-status';
+import { ask } from '#ui/dialogs';
 import { endBilledJob } from './job-billing';
 
 /** How an amount is written, or spoken. */
@@ -36,14 +38,14 @@ export interface UnclearWork {
 }
 
 /**
- * Quotes that somebody has left off an invoice, with how many invoices their job had by then. They're asked
- * about again with the next one: the customer can still say yes.
+ * What somebody has left off the invoice on offer: the customer can still say yes to a quote, and the rest of work
+ * that isn't done yet is still to bill.
  */
-const leftOff = new Map<string, number>();
+const leftOff = new Set<string>();
 
-/** Whoever opens the offer anew may have thought better of it. */
-export function forgetLeftOff(job: Job): void {
-  for (const { id } of accountOf(job).quotes) leftOff.delete(id);
+/** Each offer asks anew. */
+export function forgetLeftOff(): void {
+  leftOff.clear();
 }
 
 /** What is said once nothing is asked any more: what was left out keeps its job open. */
@@ -54,8 +56,8 @@ export function nothingToBill(jobs: readonly Job[]): string {
 
 export function unclearWork(job: Job): UnclearWork[] {
   const account = accountOf(job);
-  const { pieces, unanswered, crewExpenses, invoices } = account;
-  const isAsked = ({ id }: BilledPiece) => leftOff.get(id) !== invoices.length;
+  const { pieces, unanswered, crewExpenses } = account;
+  const isAsked = ({ id }: BilledPiece) => !leftOff.has(id);
   const isSettled = isBilled(job) && !isOpen(account);
   const unclear = pieces.filter((piece) => piece.state === 'unclear' && isAsked(piece));
   return [
@@ -148,7 +150,11 @@ function riseQuestion({ id, amount }: Piece, { piece, invoices }: Since): Questi
 /** What else whoever makes the next invoice has to know, in sentences. */
 export function invoiceHints(job: Job, money: Money): string[] {
   const account = accountOf(job);
-  return [...depositsAsked(account, money), ...laterWork(account)];
+  return [
+    ...depositsAsked(account, money),
+    ...laterWork(account),
+    ...workWithoutPrice(job, account),
+  ];
 }
 
 function depositsAsked(account: JobAccount, money: Money): string[] {
@@ -169,12 +175,25 @@ function laterWork(account: JobAccount): string[] {
   );
 }
 
+/** Work by the hour: its receipts alone would go out as all that it costs. */
+function workWithoutPrice({ lineItems, seriesId }: Job, account: JobAccount): string[] {
+  const { pieces, invoices } = account;
+  const isBought = ({ id }: Piece) =>
+    lineItems?.some((line) => line.id === id && line.fromExpense) ?? false;
+  // Visits of a series may be billed together.
+  const isFirst = !invoices.length && !seriesId;
+  return isFirst && pieces.length && pieces.every(isBought)
+    ? ['Only what you bought is on it: the work has no price yet.']
+    : [];
+}
+
 /** Puts it on the next invoice that is built, or on the draft that bills the rest of it. */
 export function chargeToo(jobId: string, id: string): void {
+  const job = find('jobs', jobId);
   const expense = find('exps', id);
   if (expense) _expApplyBill(expense);
   else if (id === jobId) change('jobs', jobId, { priceOnTop: true });
-  else if (!settleRest(jobId, id, 'charge')) {
+  else if (!job || !settleRest(job, accountOf(job), id, 'charge')) {
     keepOffered(jobId);
     settleQuote(id, 'approved');
   }
@@ -198,14 +217,17 @@ export function leaveOut(jobId: string, id: string): void {
     return;
   }
   const job = find('jobs', jobId);
-  if (!job || settleRest(jobId, id, 'leave')) return;
-  const { unanswered, invoices } = accountOf(job);
+  if (!job) return;
+  const account = accountOf(job);
   const quote = find('docs', id);
-  if (quote && (isRepriced(quote) || unanswered.includes(quote))) {
-    leftOff.set(id, invoices.length);
-  } else if (settleQuote(id, 'cancelled')) {
-    priceVisits(job, id);
-  } else if (id === jobId) {
+  const isRest = account.pieces.some((piece) => piece.id === id && piece.since);
+  const mayFollow = isRest
+    ? !isFinished(job)
+    : quote && (isRepriced(quote) || account.unanswered.includes(quote));
+  if (mayFollow) leftOff.add(id);
+  else if (isRest) settleRest(job, account, id, 'leave');
+  else if (settleQuote(id, 'cancelled')) priceVisits(job, id);
+  else if (id === jobId) {
     // Without a price a later visit would be worth what its series was quoted at.
     put('jobs', logChanges(job, { ...job, price: 0, seriesQuoteId: '' }, ['price']));
   }
@@ -213,14 +235,34 @@ export function leaveOut(jobId: string, id: string): void {
   endBilledJob(jobId);
 }
 
+/** The work of a quote may be over without anybody having booked it, and its invoice all that it cost. */
+export async function endQuote(quote: Doc): Promise<void> {
+  const account = accountOfQuote(quote);
+  const rest = account.pieces.find(({ of }) => of === quote.id);
+  if (!rest) return;
+  const billed = questionOf(rest, account).text(dollars);
+  const question = `${billed}. Is nothing left to do or to bill of ${quote.number}?`;
+  if (!(await ask(question, { yes: 'That’s all' }))) return;
+  // Nobody has said so of what it comes to by now.
+  settleRest(find('jobs', quote.jobId) ?? { id: '' }, accountOfQuote(quote), rest.id, 'leave');
+  const job = find('jobs', quote.jobId);
+  const isAhead = accountOfQuote(quote).pieces.some(
+    (piece) => piece.quote && piece.state !== 'billed',
+  );
+  // What else was bought for it is asked for once it's done.
+  if (job?.status === 'quote-pending' && !isAhead) setJobStatus(job, 'done');
+}
+
 /**
  * The answer stands on the invoice that the rest counts from, and goes with it. False when there's no such
  * rest.
  */
-function settleRest(jobId: string, id: string, answer: 'charge' | 'leave'): boolean {
-  const job = find('jobs', jobId);
-  if (!job) return false;
-  const account = accountOf(job);
+function settleRest(
+  job: Job,
+  account: JobAccount,
+  id: string,
+  answer: 'charge' | 'leave',
+): boolean {
   const piece = account.pieces.find((one) => one.id === id);
   if (!piece?.since) return false;
   const { invoices, isPart, isLeftOut } = piece.since;
@@ -245,7 +287,7 @@ function settleRest(jobId: string, id: string, answer: 'charge' | 'leave'): bool
   const answered = { ...invoice, items, scope, pieces: [...others, ...notes] };
   // Gone out elsewhere by now, it stands as it was sent, and the question comes again; deleted, it stays so.
   amend('docs', invoice.id, logLines(invoice.items, items, answered));
-  endBilledJob(jobId);
+  endBilledJob(job.id);
   return true;
 }
 

@@ -8,7 +8,7 @@ import { buildInvoiceFromJob } from '#features/documents/invoice-from-job';
 import { storeBuilt } from '#features/documents/store-document';
 import { toast, toastAction } from '#ui/message-bar';
 import { _expApplyBill } from './billing-on';
-import { chargesFor, takeLineAlong, tellCharged } from './charged-customers';
+import { chargesFor, renewDrafts, takeLineAlong, tellCharged } from './charged-customers';
 
 vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
 
@@ -33,9 +33,10 @@ beforeEach(() => {
 const linesOf = (id: string) =>
   (find('jobs', id)?.lineItems ?? find('docs', id)?.items ?? []).map(({ desc }) => desc);
 
-function billTo(billedTo?: Expense['billedTo']): void {
-  const expense = { ...timber, billedTo };
+function billTo(billedTo?: Expense['billedTo'], amount = timber.amount): void {
+  const expense = { ...timber, amount, billedTo };
   const stillCharged = takeLineAlong(expense);
+  renewDrafts(expense, timber);
   _expApplyBill(expense);
   tellCharged('Saved', stillCharged);
 }
@@ -45,6 +46,8 @@ const pressTakeOff = () => vi.mocked(toastAction).mock.lastCall![2]();
 
 test('a moved expense takes its line along, also from an invoice that nobody has sent', () => {
   const invoice = storeBuilt(buildInvoiceFromJob(find('jobs', 'deck'))!);
+  // Paid towards the other work, too: two customers mustn't pay for the timber.
+  change('docs', invoice.id, { amountPaid: 100 });
   billTo({ kind: 'job', id: 'shed' });
   expect([linesOf('deck'), linesOf(invoice.id), linesOf('shed')]).toEqual([
     [],
@@ -72,6 +75,20 @@ test('an unsent invoice for that line alone goes with it', () => {
   change('jobs', 'deck', { status: 'invoiced' });
   billTo({ kind: 'job', id: 'shed' });
   expect([find('docs', id), find('jobs', 'deck')?.status]).toEqual([undefined, 'done']);
+});
+
+test('money on an unsent invoice stays there with the only line that it can be for', () => {
+  change('jobs', 'deck', { price: 0 });
+  const { id } = storeBuilt(buildInvoiceFromJob(find('jobs', 'deck'))!);
+  change('docs', id, { amountPaid: 100 });
+  for (const work of [{ kind: 'job', id: 'shed' } as const, undefined]) {
+    billTo(work, 150);
+    expect(find('docs', id)).toMatchObject({ amountPaid: 100, items: [{ price: 132 }] });
+    expect(told()).toBe('Saved. Anna is still charged $132.00');
+  }
+  billTo(onDeck, 150);
+  expect(find('docs', id)?.items).toMatchObject([{ desc: 'Timber', price: 180 }]);
+  expect(toast).toHaveBeenLastCalledWith('Saved');
 });
 
 test('a line that has gone out stays, and its customer is named until somebody takes it off', () => {

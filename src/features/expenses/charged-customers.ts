@@ -41,23 +41,32 @@ export function chargesFor(expenseId: string): Charge[] {
 
 /**
  * Billed on to somebody else from now on, or to nobody, an expense takes its line along, unless a document
- * with it has gone out. Answers who is still charged.
+ * with it has gone out or holds money for nothing else. Answers who is still charged.
  */
-export function takeLineAlong({ id, billedTo }: Expense): Charge[] {
-  const left = chargesFor(id).filter(
-    ({ workId, docs }) => ![workId, ...docs.map((doc) => doc.id)].includes(billedTo?.id ?? ''),
+export function takeLineAlong(expense: Expense): Charge[] {
+  const left = chargesFor(expense.id).filter((charge) => !isFor(charge, expense));
+  const stay = left.filter(({ docs }) =>
+    docs.some((doc) => hasGoneOut(doc) || isPaidTowards(doc, expense.id)),
   );
-  const stay = left.filter(({ docs }) => docs.some(hasGoneOut));
   for (const charge of left) if (!stay.includes(charge)) takeOff(charge, amend);
   return stay;
 }
 
-/** An expense may be billed before somebody corrects it: what hasn't gone out bills what it says by now. */
+function isFor({ workId, docs }: Charge, { billedTo }: Expense): boolean {
+  return [workId, ...docs.map(({ id }) => id)].includes(billedTo?.id ?? '');
+}
+
+function isPaidTowards({ amountPaid, items = [] }: Doc, expenseId: string): boolean {
+  return toNumber(amountPaid) > 0 && items.every((line) => isLineOf(expenseId, line));
+}
+
+/** An expense may be billed before somebody corrects it: its customer's drafts bill what it says by now. */
 export function renewDrafts(expense: Expense, before: Expense): void {
   const [was, price] = [chargeOf(before), chargeOf(expense)];
   if (price === was) return;
   const id = lineIdOf(expense.id);
-  for (const doc of chargesFor(expense.id).flatMap(({ docs }) => docs)) {
+  const charges = chargesFor(expense.id).filter((charge) => isFor(charge, expense));
+  for (const doc of charges.flatMap(({ docs }) => docs)) {
     const line = doc.items?.find((one) => one.id === id);
     const isDraft = doc.type === 'invoice' && !hasGoneOut(doc);
     if (!isDraft || !line || lineTotal(line) !== was) continue;

@@ -66,9 +66,10 @@ export function saveExp(): void {
   const saved = find('exps', record.id)!;
   const isMoved = stored && stored.billedTo?.id !== saved.billedTo?.id;
   const stillCharged = isMoved ? takeLineAlong(saved) : [];
+  // First, or the message would miss on a draft what that is about to bill.
+  if (stored) renewDrafts(saved, stored);
   // Whoever has the line again has it as the expense says by now.
   const where = _expApplyBill(saved, isMoved ? null : stored);
-  if (stored) renewDrafts(saved, stored);
   finish(where && !isSeries ? `${message} — ${where}` : message, stillCharged);
   tellDearerInvoice(jobOf(saved), worth);
 }

@@ -275,6 +275,22 @@ test('an invoice that was made before its maker heard of a correction follows, u
   expect(prices('anna', 'bob')).toEqual([90, undefined]);
 });
 
+test('whoever hears that an expense has moved keeps the money on its unsent invoice', () => {
+  on(UTE, () => {
+    save(UTE);
+    const items = find('jobs', 'anna')!.lineItems!;
+    const pieces = [{ id: items[0]!.id!, amount: 200, ongoing: true }];
+    const invoice = { id: 'draft', type: 'invoice', number: 'INV-1', jobId: 'anna' } as const;
+    put('docs', { ...invoice, status: 'draft', items, pieces, amountPaid: 100 });
+  });
+  on(OFFICE, () => save(OFFICE, { amount: '120' }, { id: 'bob' }));
+  send(OFFICE);
+  pull(UTE);
+  expect(devices[UTE]!.docs).toMatchObject([{ amountPaid: 100, items: [{ price: '200.00' }] }]);
+  meet();
+  expect(prices('bob', 'draft')).toEqual([120, 200]);
+});
+
 test.each<[string, Partial<BillOn> | null, Partial<BillOn> | null | undefined, BillOn | undefined]>(
   [
     ['nothing', { id: 'bob', markupPct: 10 }, undefined, { id: 'bob', markupPct: 10 }],

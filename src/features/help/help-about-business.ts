@@ -56,7 +56,7 @@ export const ABOUT_BUSINESS = [
       ],
       roles: LOGINS,
       answer:
-        'Tap “Settings → Account → Change Email”. Supervisors find “Change Email” straight on their settings screen. We email the new address a link: open it and type your password. Then you log in with that one. In case it wasn’t you, whoever reads your old mailbox can take the login back for 14 days.',
+        'Tap “Settings → Account → Change Email”. Supervisors find “Change Email” straight on their settings screen. We email the new address a link: open it and type your password. Then you log in with that one. In case it wasn’t you, whoever reads your old mailbox can take the login back within 14 days.',
     },
     {
       id: 'ACC-002',

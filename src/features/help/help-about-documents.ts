@@ -148,7 +148,7 @@ export const ABOUT_DOCUMENTS = [
       ],
       roles: LOGINS,
       answer:
-        'It waits at the top of your Schedule: tap “Schedule” on its card, or “Schedule Job” on the quote. Pick a slot and save the job. Customer, address and work come from the quote.',
+        'It waits at the top of your Schedule: tap “Schedule” on its card, or “Schedule Job” on the quote. Pick a slot and save the job. Customer, address and work come from the quote. If the work is done and an invoice has billed all there is, tap “That’s all”.',
     },
     {
       id: 'DOC-011',

@@ -1,6 +1,8 @@
 /** What the owner can do with a job from its screen, in the order of the buttons. */
 import { guarded } from '#core/guard';
+import { isOpen } from '#core/job-account';
 import type { Doc, Job, JobStatus } from '#core/types';
+import { accountOf } from '#data/job-accounts';
 import { find } from '#data/records';
 import { maySave } from '#data/roles';
 import { openJobDiary } from '#features/diary/diary';
@@ -12,6 +14,7 @@ import { addExpenseFor } from '#features/expenses/expense-form';
 import { openCompose } from '#features/inbox/composer';
 import { offerToRemoveDrive } from '#features/travel/trip-logging';
 import type { Action } from '#ui/action-bar';
+import { ask } from '#ui/dialogs';
 import { closeScreen } from '#ui/screens';
 import { delJobSeries } from './job-deletion';
 import { editJob } from './job-form';
@@ -79,7 +82,7 @@ export const JOB_ACTIONS: readonly Action<OpenJob>[] = [
     label: 'Send Invoice',
     icon: 'mail',
     when: ({ invoice }) => !!invoice,
-    run: ({ invoice }) => invoice && emailWithPDF(invoice.id),
+    run: ({ job, invoice }) => invoice && sendInvoice(job, invoice),
   },
   {
     label: 'Send Quote',
@@ -130,6 +133,13 @@ function quickJobStatus(jobId: string, status: JobStatus): void {
   // The invoice offer would lie behind this screen.
   closeScreen('m-jobd');
   setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(changed)), INVOICE_DELAY_MS);
+}
+
+/** While some of the job is still to bill, somebody may mean an invoice for that. */
+async function sendInvoice(job: Job, { id, number, status }: Doc): Promise<void> {
+  const mayMeanNext = status === 'paid' && isOpen(accountOf(job));
+  const question = `${number} is paid. Send it again?`;
+  if (!mayMeanNext || (await ask(question, { yes: 'Send' }))) await emailWithPDF(id);
 }
 
 /** Opens a new quote for a job, which waits for it once the quote is saved. */

@@ -18,6 +18,7 @@ import { invoiceFromJob } from '#features/documents/doc-lifecycle';
 import { goOverdueInvoices, goQuotesAttention } from '#features/documents/doc-list';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { scheduleQuoteNow } from '#features/documents/schedule-approved';
+import { endQuote } from '#features/documents/unclear-work';
 import { viewJob } from '#features/jobs/job-detail';
 import { ICO, type IconName } from '#ui/icons';
 import { drawRecord } from '#ui/odd-records';
@@ -171,7 +172,7 @@ export function renderNeedsSchedulingCards(): TemplateResult | typeof nothing {
 }
 
 function needsSchedulingCard(quote: Doc): TemplateResult {
-  const { id, number, description, siteAddress } = quote;
+  const { id, number, description, siteAddress, invoicedId } = quote;
   return html`<article class="card edge gold">
     <h3 class="card-title">${description || `Work from quote ${number ?? ''}`}</h3>
     <span class="card-line">${customerOf(quote)}</span>
@@ -184,6 +185,13 @@ function needsSchedulingCard(quote: Doc): TemplateResult {
         ${ICO.cal}Schedule
       </button>
       <button type="button" class="btn small" @click=${() => viewDoc(id)}>View</button>
+      ${
+        invoicedId
+          ? html`<button type="button" class="btn small" @click=${() => void endQuote(quote)}>
+              That’s all
+            </button>`
+          : nothing
+      }
     </div>
   </article>`;
 }

@@ -23,6 +23,7 @@ const quote = (changes: Partial<Doc> = {}): Doc => ({
   type: 'quote',
   status: 'approved',
   approvedAt: new Date(APPROVED_AT).toISOString(),
+  items: [{ desc: 'Deck', qty: 1, price: 1000 }],
   ...changes,
 });
 
@@ -42,7 +43,18 @@ test.each<[string, Partial<Doc>, Job[], boolean]>([
   expect(approvedNeedingSchedule()).toHaveLength(Number(needed));
 });
 
-test.each<{ what: string; quoted?: Partial<Doc>; bill: Partial<Doc>; needed: boolean }>([
+const RESTED: Doc['pieces'] = [
+  { id: 'd1', amount: 1000, ongoing: true },
+  { id: 'd1+500', of: 'd1', amount: 500, answer: 'charge' },
+];
+
+test.each<{
+  what: string;
+  quoted?: Partial<Doc>;
+  bill: Partial<Doc>;
+  rest?: Partial<Doc>;
+  needed: boolean;
+}>([
   { what: 'approved, with a deposit to pay', bill: { amountPaid: 0 }, needed: true },
   { what: 'sent, with a deposit to pay', quoted: { status: 'sent' }, bill: {}, needed: false },
   {
@@ -53,13 +65,20 @@ test.each<{ what: string; quoted?: Partial<Doc>; bill: Partial<Doc>; needed: boo
   },
   { what: 'cancelled', quoted: { status: 'cancelled' }, bill: { amountPaid: 500 }, needed: false },
   {
-    what: 'billed, and its rest on another invoice',
-    bill: {
-      pieces: [
-        { id: 'd1', amount: 1000, ongoing: true },
-        { id: 'd1+500', of: 'd1', amount: 500, answer: 'charge' },
-      ],
-    },
+    what: 'billed in part, with the rest to come on the next invoice',
+    bill: { pieces: RESTED },
+    needed: true,
+  },
+  {
+    what: 'billed by two invoices',
+    bill: { pieces: RESTED },
+    rest: { id: 'd3', pieces: [{ id: 'd1+500', of: 'd1', amount: 500, ongoing: true }] },
+    needed: false,
+  },
+  {
+    what: 'lowered to what its invoice bills',
+    quoted: { items: [{ desc: 'Deck', qty: 1, price: 500 }] },
+    bill: {},
     needed: false,
   },
   {
@@ -67,13 +86,16 @@ test.each<{ what: string; quoted?: Partial<Doc>; bill: Partial<Doc>; needed: boo
     bill: { amountPaid: 500, items: [{ desc: 'Deck', qty: 1, price: 1000 }] },
     needed: false,
   },
-])('a quote that is $what needs a day: $needed', ({ quoted, bill, needed }) => {
+])('a quote that is $what needs a day: $needed', ({ quoted, bill, rest, needed }) => {
   const pieces = [{ id: 'd1', amount: 1000, ongoing: true }];
   const items = [{ desc: 'Deck', qty: 1, price: 500 }];
   hold('jobs', []);
+  const jobId = 'gone';
+  const invoice: Partial<Doc> = { id: 'd2', jobId, type: 'invoice', status: 'sent', items, pieces };
   hold('docs', [
-    quote({ invoicedId: 'd2', ...quoted }),
-    quote({ id: 'd2', type: 'invoice', status: 'sent', items, pieces, ...bill }),
+    quote({ jobId, invoicedId: 'd2', ...quoted }),
+    quote({ ...invoice, ...bill }),
+    ...(rest ? [quote({ ...invoice, ...rest })] : []),
   ]);
   expect(approvedNeedingSchedule()).toHaveLength(Number(needed));
 });

@@ -9,7 +9,7 @@ import { toNumber } from '#core/numbers';
 import { byMaking } from '#core/records';
 import type { Doc, DocType, Job, StoredRecord } from '#core/types';
 import { indexed } from '#data/indexed';
-import { accountOf } from '#data/job-accounts';
+import { accountOf, accountOfQuote } from '#data/job-accounts';
 import { find } from '#data/records';
 import { endDay } from './job-look';
 
@@ -23,11 +23,10 @@ const docsByState = indexed('docs', ({ type, status, invoicedId }) =>
 
 const jobsByStatus = indexed('jobs', ({ status }) => status);
 
-/** Whoever has said what becomes of the rest had booked the work by then. */
 const quotesBilledInPart = indexed('docs', (doc) => {
   const { type, pieces = [] } = doc;
-  const isBegun = type === 'invoice' && billsPart(doc) && !pieces.some(({ answer }) => answer);
-  return isBegun ? pieces.map(({ id }) => id) : undefined;
+  const isBegun = type === 'invoice' && billsPart(doc);
+  return isBegun ? [...new Set(pieces.map(({ id, of = id }) => of))] : undefined;
 });
 
 /** Agreed quotes that nobody has found a day for yet. Their deposit may be billed by then. */
@@ -36,10 +35,16 @@ export function approvedNeedingSchedule(): readonly Doc[] {
     const quote = find('docs', id);
     return quote?.type === 'quote' && isAgreed(quote, invoices) ? quote : [];
   });
-  return eachOnce([...docsIn('quote approved'), ...begun]).filter(({ jobId }) => {
-    const job = find('jobs', jobId);
-    return !job || job.status === 'quote-pending';
+  return eachOnce([...docsIn('quote approved'), ...begun]).filter((quote) => {
+    const job = find('jobs', quote.jobId);
+    const isUnbooked = !job || job.status === 'quote-pending';
+    return isUnbooked && (!quote.invoicedId || isPartLeft(quote));
   });
+}
+
+/** Another invoice may bill the rest, or somebody has said that there’s none. */
+function isPartLeft(quote: Doc): boolean {
+  return accountOfQuote(quote).pieces.some(({ of }) => of === quote.id);
 }
 
 /** Once a quote has an invoice, nobody is asked for a yes any more: whoever pays a deposit has said it. */

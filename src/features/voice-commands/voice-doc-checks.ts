@@ -12,7 +12,7 @@ export function refusalOf(doc: Doc): Refusal | null {
   // A property manager gets it over their link.
   if (!recipientOf(doc) && !railJobForDoc(doc)) return 'email';
   if (_voiceDocHasUnpricedCrew(doc)) return 'crew';
-  return shownTotal(doc) <= 0 ? 'zero' : null;
+  return shownTotal(doc) === 0 ? 'zero' : null;
 }
 
 export function _voiceDocHasUnpricedCrew(doc: Doc): boolean {

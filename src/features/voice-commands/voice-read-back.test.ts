@@ -32,6 +32,10 @@ test.each<[Partial<Doc>, string]>([
     'New quote for Mary Walsh. QT 104. At 1 Gum St. gutter, 12, 60 dollars each. Supply and fit, 2 — price to fill in. Call-out, 80 dollars 5. Total 880 dollars 6 including GST.',
   ],
   [
+    { items: [line('Tap', '1', '200'), line('Regular customer', '1', '-50')] },
+    'New quote. QT 104. Tap, 200 dollars. Regular customer, minus 50 dollars. Total 150 dollars.',
+  ],
+  [
     { items: [line('Tap', '1', '20')], visitDate: '2026-12-24', visitTime: '07:05' },
     'New quote. QT 104. Tap, 20 dollars. Total 20 dollars. Site visit tomorrow at 7 oh 5 a m.',
   ],

@@ -53,7 +53,7 @@ function spokenLine(line: LineItem): string {
   const quantity = quantityOf(line);
   const price = toNumber(line.price);
   const count = quantity === 1 ? '' : `, ${quantity}`;
-  if (price <= 0) return `${gist}${count} — price to fill in.`;
+  if (price === 0) return `${gist}${count} — price to fill in.`;
   return `${gist}${count}, ${_voiceSpokenMoney(price)}${count && ' each'}.`;
 }
 

@@ -1,4 +1,5 @@
 import { supervisorFeatureDenied } from '#data/roles';
+import { forgetLeftOff } from '#features/documents/unclear-work';
 import { _vlogSet } from '#features/voice/voice-log';
 import type { VoiceDialogue, VoiceIntent, VoiceIntentName } from '#features/voice/voice-intent';
 import { _voiceSetStatus, enableMic } from '#features/voice/voice-panel';
@@ -118,6 +119,7 @@ export async function _voiceRoute(intent: VoiceIntent, transcript: string): Prom
     await _voiceSpeak(ONE_AT_A_TIME);
     if (!isOn()) return;
   }
+  forgetLeftOff();
   await route.start(route.fields, transcript, intent.confidence ?? {});
 }
 

@@ -52,6 +52,7 @@ test.each<[string, Partial<Doc>, refused: string | null]>([
   ['an address of its own', { customerId: 'gone', custEmail: 'a@b.example' }, null],
   ['a customer known by name', { customerId: null, customerName: 'mary walsh' }, null],
   ['a property manager’s job', { customerId: 'c2', jobId: 'j1' }, null],
+  ['a total below zero', { items: [line('Tap', { price: '-60', _vl: 'tap' })] }, null],
   ['no address', { customerId: 'c2', items: [UNPRICED] }, 'No email on file'],
   ['a crew line', { items: [UNPRICED] }, 'Price the crew-added line first'],
   ['no price', { items: [line('Tap', { price: 0 })] }, '$0 quote — prices need filling in'],

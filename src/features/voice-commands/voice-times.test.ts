@@ -76,11 +76,13 @@ test('dates, times and amounts are read out as words', () => {
   expect(_voiceSpokenWhen('2026-12-23', '14:30')).toBe('today at 2 30 p.m.');
   expect(_voiceSpokenWhen(null, '07:05')).toBe('at 7 05 a.m.');
   expect(_voiceSpokenWhen('2026-12-24', null)).toBe('tomorrow');
-  expect([450, 1234.5, '12.05', 9.999, -3, 'plenty'].map(_voiceSpokenMoney)).toEqual([
+  const amounts = [450, 1234.5, '12.05', 9.999, -3.5, -0.001, 'plenty'];
+  expect(amounts.map(_voiceSpokenMoney)).toEqual([
     '450 dollars',
     '1234 dollars 50',
     '12 dollars 5',
     '10 dollars',
+    'minus 3 dollars 50',
     '0 dollars',
     '0 dollars',
   ]);

@@ -133,11 +133,12 @@ export function _voiceSpokenClock(time: string | null | undefined): string {
   return `${Number(hour) % 12 || 12}${past} ${Number(hour) < 12 ? 'a.m.' : 'p.m.'}`;
 }
 
-/** "1234 dollars 50" */
+/** "1234 dollars 50", and "minus 50 dollars" for a discount */
 export function _voiceSpokenMoney(amount: unknown): string {
-  const cents = Math.round(toCents(Math.max(0, toNumber(amount))) * 100);
-  const rest = cents % 100;
-  return `${Math.floor(cents / 100)} dollars${rest ? ` ${rest}` : ''}`;
+  const cents = Math.round(toCents(toNumber(amount)) * 100);
+  const size = Math.abs(cents);
+  const rest = size % 100;
+  return `${cents < 0 ? 'minus ' : ''}${Math.floor(size / 100)} dollars${rest ? ` ${rest}` : ''}`;
 }
 
 function nearDay(day: string): string {

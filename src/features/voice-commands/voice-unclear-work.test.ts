@@ -6,6 +6,7 @@ import { _voiceCreateDoc } from './voice-create-doc';
 import { _voiceInvoiceDay } from './voice-invoice-day';
 import { _voiceInvoiceJob } from './voice-invoice-job';
 import { _voiceMarkDone } from './voice-mark-done';
+import { _voiceRoute } from './voice-router';
 import { allWords, enter, shown, tap } from './voice-stage-for-tests';
 
 vi.mock('#ui/paint', async (original) => ({
@@ -173,6 +174,28 @@ test.each([
     expect(status()).toBe('invoiced');
   },
 );
+
+test('what is left of work that is still ahead is asked about again, each time until it’s done', async () => {
+  const items = [{ id: 'deck', desc: 'Deck', qty: 1, price: 650 }];
+  const pieces = [{ id: 'deck', amount: 1300, ongoing: true }];
+  hold('docs', [{ ...BILLED_STEP, status: 'paid', items, pieces }]);
+  hold('jobs', [{ ...DECK, status: 'confirmed' }]);
+  hold('exps', []);
+  enter();
+  const say = (intent: 'invoice_job' | 'mark_job_done') =>
+    run(_voiceRoute({ intent, fields: { customerName: 'Anna' } }, 'the deck'));
+  for (const said of ['Nothing to bill yet', 'Nothing to bill yet', 'Nothing left to bill']) {
+    const isLast = said === 'Nothing left to bill';
+    await say(isLast ? 'mark_job_done' : 'invoice_job');
+    if (isLast) tap('Mark Done');
+    await run();
+    expect(shown()).toContain('INV-001 bills $650.00 of $1,300.00');
+    tap('That’s all');
+    await run();
+    expect(shown()).toContain(said);
+    expect(status()).toBe(isLast ? 'paid' : 'confirmed');
+  }
+});
 
 test('among several jobs it’s said whose work is left', async () => {
   hold('jobs', [DECK, { ...DECK, id: 'shed', customerName: 'Tom', type: 'Shed' }]);
