@@ -184,14 +184,14 @@ test('a mistyped odometer reading is put right, whatever arrives meanwhile', asy
   await saveElsewhere(app, page, email, 'jobs', [TAP]);
   await page.waitForSelector('[data-id="tap"]');
   expect(await page.inputValue('#odo-reading')).toBe('30330');
-  await page.fill('#odo-reading', '30033');
+  await page.fill('#odo-reading', '30031');
   await press(page, '#odo-prompt', 'Save Odometer Reading');
   await expect
     .poll(() => stored(app, 'odometer', email))
-    .toMatchObject([{ start: 30_027, end: 30_033 }, { start: 30_033 }]);
+    .toMatchObject([{ start: 30_027, end: 30_031 }, { start: 30_031 }]);
 });
 
-test('after a weekend the phone asks for its private km, and they reach the logbook', async () => {
+test('after a weekend the phone asks for its private km until somebody answers', async () => {
   const email = 'hal@example.com';
   const { context, page } = await app.openDevice();
   await signUp(page, email);
@@ -201,17 +201,52 @@ test('after a weekend the phone asks for its private km, and they reach the logb
   const lastReading = { id: `v1:${friday}`, vid: 'v1', date: friday, start: 45_000 };
   await storeRecords(app, email, 'odometer', [lastReading]);
   await asPhoneApp({ context, page });
-  await page.fill('#odo-reading', '45226');
-  await press(page, '#odo-prompt', 'Save Odometer Reading');
-  await page.waitForSelector(`#m-odogap:has-text("180km since ${fmtDate(friday)}")`);
+  const read = async (reading: string) => {
+    await page.fill('#odo-reading', reading);
+    await press(page, '#odo-prompt', 'Save Odometer Reading');
+    await expectMessage(page, 'Odometer recorded');
+  };
+  const sleep = async (days: number) => {
+    await page.clock.setFixedTime(new Date(`${addDays(today, days)}T06:00`));
+    await page.reload();
+  };
+  const question = page.locator('#m-odogap.open');
+  await read('45226');
+  await question.getByText(`180km since ${fmtDate(friday)}`).waitFor();
+  await press(page, '#m-odogap', 'Close');
+
+  await sleep(1);
+  await read('45246');
+  await question.getByText(`200km since ${fmtDate(friday)}`).waitFor();
+  await question.getByText('Were these private km?').waitFor();
   await press(page, '#m-odogap', 'Yes — Log as Personal Trip');
-  await expectMessage(page, '180km logged as personal trip ✓');
+  await expectMessage(page, '200km logged as personal trip ✓');
   await expect
     .poll(() => logged(email))
     .toMatchObject([
       { totalKm: 46, odoStart: 45_000, odoEnd: 45_046 },
       { totalKm: 180, odoEnd: 45_226, tripType: 'personal' },
+      { totalKm: 20, odoEnd: 45_246, tripType: 'personal' },
     ]);
+
+  // A mistyped reading was no answer yet; one that is right is.
+  await sleep(2);
+  await read('45346');
+  await question.getByText(`100km on ${fmtDate(addDays(today, 1))}`).waitFor();
+  await question.getByText('Was this a personal trip?').waitFor();
+  for (const reading of ['45276', '45276']) {
+    await press(page, '#m-odogap', "No — I'll sort it manually");
+    await read(reading);
+  }
+  expect(await question.count()).toBe(0);
+  await sleep(3);
+  await read('45296');
+  await question.getByText(`20km on ${fmtDate(addDays(today, 2))}`).waitFor();
+  await press(page, '#m-odogap', "No — I'll sort it manually");
+  await press(page, '#odo-prompt', 'Close');
+  await sleep(4);
+  await read('45296');
+  expect(await question.count()).toBe(0);
 });
 
 test('two devices that log the same drive make one trip', async () => {

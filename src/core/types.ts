@@ -480,7 +480,7 @@ export interface OdometerReading extends StoredRecord {
   readonly date?: string;
   /** When the day's driving began. */
   readonly start?: number;
-  /** What the next reading showed, be it days later, once somebody was asked about the km until then. */
+  /** What the next reading showed, be it days later, once nobody has to be asked about the km until then. */
   readonly end?: number;
   /** Nobody read the start: an older version worked it out from the end and the day's trips. */
   readonly startFound?: boolean;

@@ -18,9 +18,9 @@ import {
 } from './odometer-readings';
 import { lacksKm } from './trips';
 
-/** Km that the odometer shows and no trip explains, on the day of the reading that they follow. */
-export interface Gap {
-  readonly date: string;
+/** Km that no trip explains between a reading and the next one, which shows `end`. */
+export interface Gap extends MorningReading {
+  readonly end: number;
   readonly km: number;
 }
 
@@ -43,19 +43,13 @@ export function forgetLastReading(vehicleId: string, km: number): void {
 }
 
 /**
- * Notes what the odometer shows this morning: it ends all days since it was last read, and those of this
- * tax year that nobody was asked about yet. Answers the km that are missing from the logbook, the earliest first.
+ * Notes what the odometer shows this morning: it ends all days since it was last read. Answers the km that are
+ * missing from the logbook, the earliest first.
  */
 export function noteReading(vehicleId: string, km: number): Gap[] {
   const today = todayStr();
   setOdoReading(vehicleId, today, km, null);
-  const { start: firstDay } = fyPeriod(getFY(today));
-  const readings = morningReadings(vehicleId).filter(({ date }) => date <= today);
-  const gaps = readings.slice(0, -1).flatMap((reading, at) => {
-    const next = readings[at + 1]!;
-    const isOver = next.date < today && (reading.end === next.start || next.date < firstDay);
-    return isOver || !follows(reading, next) ? [] : endDays(vehicleId, reading, next.start);
-  });
+  const gaps = openGaps(vehicleId);
   const yesterday = addDays(today, -1);
   reconcileDayOdo(yesterday, vehicleId);
   reconcileDayOdo(today, vehicleId);
@@ -63,16 +57,38 @@ export function noteReading(vehicleId: string, km: number): Gap[] {
   return gaps;
 }
 
-/** Ends the days from a reading to the next one, and answers what their trips leave unexplained. */
-function endDays(vehicleId: string, { date, start }: MorningReading, end: number): Gap[] {
+/** Somebody has said whether the missing km were private: no reading asks about them again. */
+export function settleGaps(vehicleId: string): Gap[] {
+  const gaps = openGaps(vehicleId);
+  for (const { date, start, end } of gaps) setOdoReading(vehicleId, date, start, end);
+  return gaps;
+}
+
+/** What is missing from this tax year's logbook and was never answered for. */
+function openGaps(vehicleId: string): Gap[] {
+  const today = todayStr();
+  // A trip of late June may get its distance only in July.
+  const { start: firstDay } = fyPeriod(getFY(addDays(today, -31)));
+  const readings = morningReadings(vehicleId).filter(({ date }) => date <= today);
+  return readings.slice(0, -1).flatMap((reading, at) => {
+    const next = readings[at + 1]!;
+    const isOver = reading.end === next.start || next.date < firstDay;
+    return isOver || !follows(reading, next) ? [] : endDays(vehicleId, reading, next.start);
+  });
+}
+
+/** Ends the days from a reading to the next one, unless their trips leave km that somebody has to be asked about. */
+function endDays(vehicleId: string, last: MorningReading, end: number): Gap[] {
+  const { date, start } = last;
   reconcileDayOdo(date, vehicleId);
   const trips = drivenTrips(date, vehicleId);
   const reading = odometerAround(date, vehicleId)[date];
   // Somebody may know the distance that is still missing by the next reading.
   if (!reading?.end || trips.some(lacksKm)) return [];
-  setOdoReading(vehicleId, date, start, end);
   const km = Math.round(unexplainedKm(trips, reading));
-  return km < WORTH_ASKING_KM ? [] : [{ date, km }];
+  if (km >= WORTH_ASKING_KM) return [{ ...last, end, km }];
+  setOdoReading(vehicleId, date, start, end);
+  return [];
 }
 
 function sayHowYesterdayIsKnown(yesterday: string, vehicleId: string): void {

@@ -12,7 +12,7 @@ import { openM } from '#ui/screens';
 import { byDayDriven } from './day-drives';
 import { logDiscrepancyAsPersonal, submitOdometerReading } from './odometer';
 import { reconcileDayOdo } from './odometer-days';
-import { getOdoReadings, morningReadings, setOdoReading } from './odometer-readings';
+import { getOdoReadings, setOdoReading } from './odometer-readings';
 import { countedKm } from './trips';
 
 vi.mock('#ui/screens', () => ({ openM: vi.fn(), closeM: vi.fn() }));
@@ -245,6 +245,22 @@ test('the next reading asks about all days that nobody was asked about', async (
   ]);
 });
 
+test('a trip of late June may get its distance only in July', async () => {
+  vi.useFakeTimers({ now: new Date('2026-06-29T06:00'), toFake: ['Date'] });
+  setOdoReading('v1', '2026-06-26', 45_000, null);
+  log({ id: 'k_fri', date: '2026-06-26', ...flagged });
+  await submitOdometerReading(45_200);
+  vi.setSystemTime('2026-07-01T06:00');
+  await submitOdometerReading(45_200);
+  expect(openM).not.toHaveBeenCalled();
+  log({ id: 'k_fri', date: '2026-06-26', km: 50, totalKm: 50, needsKm: undefined });
+  vi.setSystemTime('2026-07-02T06:00');
+  await submitOdometerReading(45_200);
+  // Another device that still shows the question logs nothing twice.
+  for (const _device of [1, 2]) logDiscrepancyAsPersonal();
+  expect(lists.kms).toMatchObject([{ totalKm: 50 }, { date: '2026-06-26', totalKm: 150 }]);
+});
+
 test('somebody who comes back from three weeks of holidays is asked about them', async () => {
   setOdoReading('v1', addDays(today, -21), 45_000, null);
   await submitOdometerReading(49_000);
@@ -273,14 +289,14 @@ async function liveThrough(random: Random): Promise<[work: number, personal: num
   const happens = (oneIn: number) => random() < 1 / oneIn;
   let [odometer, work, personal] = [45_000, 0, 0];
   let later: (() => void)[] = [];
-  let isMistyped = false;
+  let [isMistyped, isOver] = [false, false];
   const read = async (km: number) => {
     vi.mocked(openM).mockClear();
     vi.mocked(ask).mockResolvedValue(km === odometer);
     await submitOdometerReading(km);
     const isAsked = vi.mocked(openM).mock.calls.length > 0;
-    // Whoever has mistyped it may not look at the question either.
-    if (isAsked && (km === odometer || happens(3))) logDiscrepancyAsPersonal();
+    // Whoever closes the question is asked again, and whoever has mistyped the reading may not look at it.
+    if (isAsked && (isOver || happens(km === odometer ? 2 : 3))) logDiscrepancyAsPersonal();
   };
   const drive = (id: string, date: string) => {
     const km = 5 + Math.floor(random() * 60);
@@ -299,11 +315,7 @@ async function liveThrough(random: Random): Promise<[work: number, personal: num
   for (let day = '2026-03-02'; day < '2026-04-01'; day = addDays(day, 1)) {
     const isWeekend = weekdayOf(day) % 6 === 0;
     vi.setSystemTime(`${day}T06:00`);
-    // What has waited is asked about once: with a mistyped reading on that very morning it would be lost.
-    const isWaiting = morningReadings('v1').some(
-      ({ end }, at, all) => (all[at + 1]?.start ?? end) !== end,
-    );
-    if (!isMistyped && !isWaiting && happens(8)) {
+    if (!isMistyped && happens(8)) {
       await read(odometer + pick(random, [900, 90_000, -3000, -40_000]));
       isMistyped = true;
     } else if (isMistyped || !happens(isWeekend ? 1.2 : 3)) {
@@ -324,6 +336,7 @@ async function liveThrough(random: Random): Promise<[work: number, personal: num
     }
   }
   for (const save of later) save();
+  isOver = true;
   for (const day of ['2026-04-01', '2026-04-02']) {
     vi.setSystemTime(`${day}T06:00`);
     await read(odometer);

@@ -12,7 +12,7 @@ import { control, element, html, paint, type TemplateResult } from '#ui/paint';
 import { modal } from '#ui/parts';
 import { closeM, openM } from '#ui/screens';
 import { reconcileDayOdo } from './odometer-days';
-import { forgetLastReading, type Gap, lastReading, noteReading } from './odometer-gaps';
+import { forgetLastReading, type Gap, lastReading, noteReading, settleGaps } from './odometer-gaps';
 import { follows, odoReading } from './odometer-readings';
 import { driveId } from './trip-distances';
 import { kmLogged, UNKNOWN } from './trips';
@@ -32,9 +32,6 @@ export const odometer = {
 
 /** Today's reading is open once more to be put right. */
 let isCorrecting = false;
-
-/** What somebody is being asked about. */
-let unexplained: { gaps: readonly Gap[]; vehicleId: string } | null = null;
 
 export function odometerScreens(): TemplateResult {
   return html`${promptDialog()} ${gapDialog()}`;
@@ -85,7 +82,7 @@ function gapDialog(): TemplateResult {
     title: 'Unaccounted KM',
     z: 421,
     body: html`<p id="odo-gap-text"></p>
-      <p>Was this a personal trip?</p>
+      <p id="odo-gap-question"></p>
       <button type="button" class="btn gold wide" @click=${logDiscrepancyAsPersonal}>
         Yes — Log as Personal Trip
       </button>
@@ -117,10 +114,13 @@ function correctReading(): void {
   openM(PROMPT);
 }
 
+/** Whoever leaves the reading as it was has said that these km weren't private. */
 function endCorrection(): void {
-  // Tomorrow's prompt begins empty.
-  if (isCorrecting) control('odo-reading').value = '';
+  if (!isCorrecting) return;
   isCorrecting = false;
+  // Tomorrow's prompt begins empty.
+  control('odo-reading').value = '';
+  settleGaps(_activeVehicleId());
 }
 
 /** Somebody else has read it this morning: a second reading would take the place of theirs. */
@@ -168,12 +168,12 @@ export async function submitOdometerReading(given?: number | string): Promise<nu
   }
   const vehicleId = _activeVehicleId();
   if (!(await isMeant(reading, vehicleId))) return false;
-  const gaps = noteReading(vehicleId, reading);
-
+  if (reading !== odoReading(vehicleId, todayStr())?.start) isCorrecting = false;
   closeM(PROMPT);
   control('odo-reading').value = '';
+  const gaps = noteReading(vehicleId, reading);
   toast(`Odometer recorded: ${reading.toLocaleString('en-AU')} ✓`);
-  if (gaps.length) askAboutGaps(gaps, vehicleId);
+  if (gaps.length) askAboutGaps(gaps);
   runPendingNav();
   return reading;
 }
@@ -189,10 +189,13 @@ async function isMeant(reading: number, vehicleId: string): Promise<boolean> {
   return true;
 }
 
-function askAboutGaps(gaps: readonly Gap[], vehicleId: string): void {
-  unexplained = { gaps, vehicleId };
+function askAboutGaps(gaps: readonly Gap[]): void {
   const [{ date }] = gaps as [Gap];
-  const since = date === addDays(todayStr(), -1) ? 'on' : 'since';
+  const [since, question] =
+    date === addDays(todayStr(), -1)
+      ? ['on', 'Was this a personal trip?']
+      : ['since', 'Were these private km?'];
+  paint('odo-gap-question', question);
   paint(
     'odo-gap-text',
     `Your odometer shows ${sumOf(gaps)}km ${since} ${fmtDate(date)} that isn't in your trip log.`,
@@ -206,9 +209,10 @@ function sumOf(gaps: readonly Gap[]): number {
 
 export function logDiscrepancyAsPersonal(): void {
   closeM(GAP_PROMPT);
-  if (!unexplained) return;
-  const { gaps, vehicleId } = unexplained;
-  unexplained = null;
+  const vehicleId = _activeVehicleId();
+  // Another device may have logged them since the question came up.
+  const gaps = settleGaps(vehicleId);
+  if (!gaps.length) return;
   for (const { date, km } of gaps) {
     put('kms', {
       id: driveId(date, `gap_${vehicleId}`),
