@@ -86,9 +86,9 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   const phone = await join(page);
   await page.getByText("They're in").waitFor();
   // What the phone tells while the form is open stands.
-  await phone.tell('vehicle.added', { nickname: 'Old Hilux' });
+  await phone.tell('vehicle.added', { nickname: 'Old Drover' });
   await fetchEvents(page);
-  await expect.poll(() => stored(app, 'vehicles')).toMatchObject([{ nickname: 'Old Hilux' }]);
+  await expect.poll(() => stored(app, 'vehicles')).toMatchObject([{ nickname: 'Old Drover' }]);
   await page.fill('#crew-name', 'Kim');
   await press(page, '#m-crewsetup', 'Save');
   await press(page, '#m-set-team', 'Back');

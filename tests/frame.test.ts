@@ -545,7 +545,12 @@ describe('the frame', () => {
     };
     const scroll = () => {
       scrollTo(0, 1300);
-      return scrollY;
+      // Until a batch in view is laid out, the page is taken for longer than it is.
+      const batches = [...document.querySelectorAll('.batch')].map((batch) =>
+        batch.getBoundingClientRect(),
+      );
+      const isLaidOut = batches.every(({ top, height }) => top > innerHeight || height < 5000);
+      return isLaidOut && scrollY;
     };
     await tab.evaluate(draw);
     await expect.poll(() => tab.evaluate(scroll)).toBe(1300);

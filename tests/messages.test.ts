@@ -72,6 +72,7 @@ test('an uploaded work order becomes a job on its due day, and waits until that 
   await expectMessage(page, '9:00am — save to book it');
   expect(await page.inputValue('#d-visit-duration')).toBe('1.5 hr');
   await page.click('#m-doc [aria-label="Back"]');
+  expect(await page.isVisible('#toast.show:has-text("save to book it")')).toBe(false);
 
   await page.click('#wo-result .cover');
   await press(page, '#m-workorder', 'Job — book the work in');

@@ -13,9 +13,12 @@ export function toast(message: string): void {
   display(message, nothing, 2000);
 }
 
-/** Takes a line away before its time; one that came after it stays. */
-export function endToast(message: string): void {
-  if (element('toast').textContent === message) hide();
+/** A line about the form in front, which would be wrong once that is saved or left. */
+export function formToast(message: string): void {
+  toast(message);
+  const form = document.querySelector('.fs-screen.open:not([inert])');
+  const end = () => element('toast').textContent === message && hide();
+  form?.addEventListener('surface-closed', end, { once: true });
 }
 
 /**

@@ -229,6 +229,6 @@ export const ABOUT_JOBS = inCategory('Schedule and jobs', [
     ],
     roles: LOGINS,
     answer:
-      'Open the job and tap “Quote” or “Invoice”. Customer, address and work are filled in. To bill a part, tap “Edit First” or, without an email address, “Finish & send”. Lower the price or take lines off: the rest is asked for later. So is a price that went up since, and a quote that nobody approved.',
+      'Open the job and tap “Quote” or “Invoice”. Customer, address and work are filled in. To bill a part, tap “Edit First”, or “Finish & send” if there’s no email. Then lower the price or take lines off: the rest is asked for later. So is a price that went up since, and a quote that nobody approved.',
   },
 ]);

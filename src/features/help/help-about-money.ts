@@ -58,7 +58,7 @@ export const ABOUT_MONEY = [
       ],
       roles: FULL_ACCESS,
       answer:
-        'On the expense switch on “Bill this on to a client”, choose the job, quote or invoice and your markup, and save. It becomes a line there, and the expense still counts as yours. Switched off, it takes the line along, unless that has gone out or been paid for.',
+        'On the expense switch on “Bill this on to a client”, choose the job, quote or invoice and your markup, and save. It becomes a line there, and the expense still counts as yours. Switch it off and the line goes, too, unless it has gone out or been paid for.',
     },
     {
       id: 'EXP-005',
@@ -131,7 +131,7 @@ export const ABOUT_MONEY = [
       ],
       roles: FULL_ACCESS_AND_CREW,
       answer:
-        'On the trip’s form set “Trip type” to “Personal”. It stays in the logbook and out of your work kilometres. What your odometer shows beyond your trips, a weekend’s drives too, the phone offers to log as personal with each reading until you answer. A crew phone logs work trips only.',
+        'On the trip’s form set “Trip type” to “Personal”. It stays in the logbook and out of your work kilometres. If your odometer shows more than your trips, say after a weekend, the phone asks with each reading whether that was personal, until you answer. A crew phone logs work trips only.',
     },
     {
       id: 'KM-005',

@@ -8,7 +8,7 @@ import { jobDraft } from '#features/jobs/job-draft';
 import { type JobPrefill, newJob } from '#features/jobs/job-form';
 import { _slotDurLabel } from '#features/slots/slot-times';
 import { openGoQuoteSlotPicker } from '#features/slots/visit-when';
-import { toast } from '#ui/message-bar';
+import { formToast, toast } from '#ui/message-bar';
 import { _contactLine } from './client-match';
 import { parseScanDate, shownDue } from './due-dates';
 
@@ -37,7 +37,7 @@ export function jobFromEmail(order: OrderInHand, destination: Destination): void
       const visit = { visitDate: date, visitTime: time, visitDuration: _slotDurLabel(minutes) };
       newDoc('quote', null, { ...quotePrefill(prefill, destination), ...visit });
       fill(draft.opening, order);
-      toast(`${fmtShort(date)} ${fmtTime(time)} — save to book it`);
+      formToast(`${fmtShort(date)} ${fmtTime(time)} — save to book it`);
     });
     return;
   }

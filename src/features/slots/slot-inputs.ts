@@ -5,7 +5,7 @@
 import { durToMins, fmtTime } from '#core/days';
 import { dotted } from '#core/text';
 import { logEvent } from '#data/usage-events';
-import { endToast, toast } from '#ui/message-bar';
+import { formToast } from '#ui/message-bar';
 import { control, element, paint } from '#ui/paint';
 import { openSlotPicker, type SlotPickerOptions } from './slot-picker';
 import { slotPeople } from './slot-people';
@@ -58,11 +58,7 @@ export function pickSlot(form: SlotForm, usualMins: number, options: SlotPickerO
       const person = crewId && slotPeople().find(({ id }) => id === crewId)?.name;
       const slot = dotted(`${_slotDayName(day)} ${fmtTime(start)}`, person);
       // Whoever goes back from the form drops it.
-      const message = `${slot} — save to ${form.kind === 'todo' ? 'set' : 'book'} it`;
-      toast(message);
-      control(date)
-        .closest('.fs-screen')
-        ?.addEventListener('surface-closed', () => endToast(message), { once: true });
+      formToast(`${slot} — save to ${form.kind === 'todo' ? 'set' : 'book'} it`);
       logEvent('slot_picked', form.kind);
       options.onPick?.(day, start, minutes, crewId);
     },
