@@ -73,6 +73,21 @@ test('the list tells what is owed, what is due and what waits for an answer', as
   expect(await page.locator('#s-docs .card').count()).toBe(7);
 });
 
+test('an invoice names what was recorded beyond its total, and a total below zero is no payment', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'flo@example.com');
+  await page.click('[data-s="docs"]');
+  const invoice = { id: 'INV-1', type: 'invoice', status: 'sent', items, amountPaid: 150 } as const;
+  await saveDocs(page, 'flo@example.com', [invoice]);
+  await page.click('#s-docs .card');
+  const notice = page.locator('#docd-body :text("more than the total was recorded")');
+  expect(await notice.innerText()).toContain('$50.00');
+  const credit = { ...invoice, amountPaid: 0, items: [{ ...items[0]!, price: '-20' }] };
+  await saveDocs(page, 'flo@example.com', [credit]);
+  await page.waitForSelector('#docd-body:has-text("-$20.00")');
+  expect(await notice.count()).toBe(0);
+});
+
 test('an open visit follows other devices, and its note is kept', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'bob@example.com');

@@ -82,14 +82,15 @@ test('a paid invoice goes out again at once, or by a yes while more of its job i
   await storeRecords(app, email, 'docs', [half]);
   const done: Job = { ...job, ...customer, status: 'done', doneAt: new Date().toISOString() };
   await saveElsewhere(app, page, email, 'jobs', [done]);
-  const question = 'dialog:has-text("INV-011 is paid. Send it again?")';
   await open(page, 'Jo');
   await press(page, '#jd-foot', 'Send Invoice');
-  await press(page, question, 'Cancel');
-  await press(page, '#jd-foot', 'Send Invoice');
-  await press(page, question, 'Send');
+  // Paid in cash, it may never have left.
+  await press(page, 'dialog:has-text("INV-011 is paid. Send it?")', 'Send');
   await press(page, 'dialog:has-text("photos")', 'Send');
   await expect.poll(async () => (await newestMail(app))?.subject).toMatch('INV-011');
+  await expectMessage(page, 'Email sent');
+  await press(page, '#jd-foot', 'Send Invoice');
+  await press(page, 'dialog:has-text("INV-011 is paid. Send it again?")', 'Cancel');
 
   // With all of it billed nothing else can be meant.
   await saveElsewhere(app, page, email, 'docs', [{ ...half, pieces: [{ id: 'j1' }] }]);

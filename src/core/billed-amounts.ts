@@ -46,8 +46,8 @@ export function billsPart(invoice: Doc): boolean {
   for (const { amount = 0, answer } of pieces) {
     if (answer === 'leave') missing -= amount;
   }
-  const least = billsRest(invoice) ? -Infinity : 0;
-  for (const line of linesOf(invoice)) missing -= Math.max(least, lineTotal(line));
+  const { written, typed } = writtenFor(invoice, []);
+  for (const amount of [...written.values(), typed]) missing -= amount;
   return toCents(missing) >= LEAST_MISSING;
 }
 
@@ -57,7 +57,7 @@ export function billsPart(invoice: Doc): boolean {
  */
 function billsRest(invoice: Doc): boolean {
   const { pieces = [] } = invoice;
-  return pieces.some(({ of, ongoing, answer }) => of && ongoing && !answer && !notes(invoice, of));
+  return pieces.some(({ of, ongoing }) => of && ongoing && !notes(invoice, of));
 }
 
 /** Answers for each piece. */
@@ -135,20 +135,22 @@ function billedOn(
     const left = short && Math.max(0, to - restBegins(id, from, invoice, invoices));
     return { id, billed: lines + short, lacks, short, left: Math.min(left, short) };
   });
-  // A line that was raised or typed makes up for a lower one, and for what has none.
-  const lacking = toCents(parts.reduce((sum, { lacks }) => sum + lacks, -typed));
-  let missing = lacking < LEAST_MISSING ? 0 : lacking;
+  // A line that was typed or raised makes up for a lower one, and for what has none.
+  const lacking = toCents(parts.reduce((sum, { lacks }) => sum + Math.max(0, lacks), -typed));
+  let missing = Math.max(0, lacking);
   const amounts = new Map(parts.map(({ id, billed }) => [id, billed]));
   const takeOff = (id: string, most: number) => {
     const amount = Math.min(most, missing);
     missing -= amount;
     amounts.set(id, toCents(amounts.get(id)! - amount));
   };
+  // What a raised line makes up for is billed there, and not a second time as its own work.
+  for (const { id, lacks } of parts) takeOff(id, Math.max(0, -lacks));
+  if (missing < LEAST_MISSING) missing = 0;
   // What it has left for others is missing first, whatever words are on it.
   for (const { id, left } of parts) takeOff(id, left);
   for (const { id, short, left } of parts.toReversed()) takeOff(id, short - left);
-  const raised = Math.min(typed, -lacking);
-  if (reworded && raised > 0) amounts.set(reworded, toCents(amounts.get(reworded)! + raised));
+  if (reworded && lacking < 0) amounts.set(reworded, toCents(amounts.get(reworded)! - lacking));
   return amounts;
 }
 

@@ -358,6 +358,16 @@ test.each<{ what: string; job?: Partial<Job>; docs: Doc[]; left?: string }>([
     left: 'Deck (balance) 1000?',
   },
   {
+    what: 'half of it, and by then the rest with a discount',
+    docs: [
+      {
+        ...whole,
+        items: [...half.items, { ...deck, id: 'j+2000', price: 2000 }, typed(-50)],
+        pieces: [...whole.pieces!, balance],
+      },
+    ],
+  },
+  {
     what: 'all work to date, less the earlier claims',
     docs: [half, nextFor(balance, typed(3000), typed(-2000))],
     left: 'Deck (balance) 1000?',
@@ -403,6 +413,20 @@ test.each<{ what: string; job?: Partial<Job>; docs: Doc[]; left?: string }>([
         pieces: [balance, { id: 'l+125', of: 'l', amount: 125, ongoing: true }],
       },
     ],
+  },
+  {
+    what: 'the rest in one line, as its deposit invoice was deleted',
+    docs: [
+      {
+        ...paid,
+        items: [{ ...deck, id: 'j+1000', price: 3250 }],
+        pieces: [
+          { id: 'j+1000', of: 'j', amount: 3000, ongoing: true },
+          { id: 'l+0', of: 'l', amount: 250, ongoing: true },
+        ],
+      },
+    ],
+    left: 'Deck (balance) 1000?',
   },
   {
     what: 'half of it, and the rest of it nowhere any more',

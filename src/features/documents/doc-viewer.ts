@@ -87,8 +87,9 @@ function arrivedElsewhere(doc: Doc): Paintable {
 
 /** Nobody can record more than is owing: two people have, before they heard of each other. */
 function overpaid(doc: Doc): Paintable {
-  const excess = doc.type === 'invoice' ? -balanceDue(doc) : 0;
-  if (excess <= 0) return nothing;
+  // A total below zero is no payment.
+  const excess = Math.min(-balanceDue(doc), toNumber(doc.amountPaid));
+  if (doc.type !== 'invoice' || excess <= 0) return nothing;
   return html`<p class="notice gold">
     ${dollars(excess)} more than the total was recorded. If a payment was recorded twice, correct
     Amount Paid with Edit.

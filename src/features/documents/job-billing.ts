@@ -1,8 +1,8 @@
 /** What a job becomes by its invoices. */
 import { billedStatus, othersForSameWork } from '#core/job-account';
-import { unbilledStatus } from '#core/job-statuses';
+import { isClosed, unbilledStatus } from '#core/job-statuses';
 import { byMaking } from '#core/records';
-import type { Doc } from '#core/types';
+import type { Doc, Job } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { change, find } from '#data/records';
@@ -25,6 +25,18 @@ export function billAgain(jobId: string | null | undefined, invoiceId: string): 
   if (job?.status !== 'invoiced' && job?.status !== 'paid') return;
   const status = billedStatus(job, accountOf(job)) ?? unbilledStatus(job);
   if (status !== job.status) amendJobStatus(job, status);
+}
+
+/**
+ * Whoever books work after all, or opens it again, has more to do than somebody thought who said that’s all: once it’s
+ * done, what its invoices leave is asked about anew.
+ */
+export function askAgain(job: Job): void {
+  if (isClosed(job)) return;
+  for (const { id, pieces = [] } of accountOf(job).invoices) {
+    const others = pieces.filter(({ answer }) => answer !== 'leave');
+    if (others.length < pieces.length) change('docs', id, { pieces: others });
+  }
 }
 
 /**

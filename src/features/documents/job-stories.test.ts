@@ -27,7 +27,8 @@ import {
 import { delDoc, saveDoc } from './doc-save';
 import { awaitsInvoice, buildInvoiceFromJob, wholeInvoiceOf } from './invoice-from-job';
 import { isBilledOnce } from './job-billing';
-import { chargeToo, leaveOut, unclearWork } from './unclear-work';
+import { chargeToo, leaveOut } from './unclear-answers';
+import { unclearWork } from './unclear-work';
 
 vi.mock('#ui/paint', async (original) => ({
   ...(await original<object>()),

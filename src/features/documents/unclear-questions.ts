@@ -1,6 +1,7 @@
 import { dollars } from '#core/money';
 import { html, nothing, repeat, type TemplateResult } from '#ui/paint';
-import { chargeToo, leaveOut, type UnclearWork } from './unclear-work';
+import { chargeToo, leaveOut } from './unclear-answers';
+import type { UnclearWork } from './unclear-work';
 
 /**
  * Names what an invoice leaves out, with a button for each answer, and beneath it what else there is to

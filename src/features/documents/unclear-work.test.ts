@@ -1,23 +1,18 @@
 import { expect, test, vi } from 'vitest';
 import { dollars } from '#core/money';
+import { changedVersion, joined } from '#core/record-versions';
 import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { hold, lists } from '#data/lists';
-import { change, find } from '#data/records';
+import { change, find, remove } from '#data/records';
 import { approvedNeedingSchedule } from '#features/schedule/work-lists';
 import { ask } from '#ui/dialogs';
 import { toInvoice } from './doc-lifecycle';
 import { buildInvoiceFromJob } from './invoice-from-job';
+import { billAgain } from './job-billing';
 import { storeBuilt } from './store-document';
-import {
-  chargeToo,
-  endQuote,
-  forgetLeftOff,
-  invoiceHints,
-  leaveOut,
-  nothingToBill,
-  unclearWork,
-} from './unclear-work';
+import { chargeToo, endQuote, leaveOut } from './unclear-answers';
+import { forgetLeftOff, invoiceHints, nothingToBill, unclearWork } from './unclear-work';
 
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn() }));
 vi.mock('#ui/screens', () => ({ _screenStack: [], closeScreen: vi.fn(), openScreen: vi.fn() }));
@@ -207,16 +202,28 @@ test.each<{ what: string; jobs: Job[]; agrees: boolean; status?: Job['status'] }
   );
   expect(approvedNeedingSchedule()).toHaveLength(Number(!agrees));
   expect(lists.jobs[0]?.status).toBe(status);
+  // Somebody else may have booked it by then.
+  for (const job of jobs) {
+    const booked = changedVersion(job, { ...job, status: 'confirmed' }, Date.now() - 1)!;
+    expect(joined(lists.jobs[0]!, booked).status).toBe('confirmed');
+  }
+  // Without its invoice the work is still done, and asks for another one.
+  remove('docs', id);
+  billAgain('q_job', id);
+  expect(lists.jobs[0]?.status).toBe(status && 'done');
 });
 
-test('what is left of a quote is named with GST, as its customer knows it', () => {
+test('what is left of a quote, or comes on top, is named with GST, as its customer knows it', () => {
   BIZ.gstRegistered = true;
   hold('jobs', [{ id: 'q_job', status: 'done', customerName: 'Anna' }]);
   hold('docs', [{ ...first, status: 'approved' }]);
   const { id, items } = storeBuilt(buildInvoiceFromJob(find('jobs', 'q_job'))!);
   change('docs', id, { items: [{ ...items![0]!, price: 400 }] });
-  const [question] = unclearWork(find('jobs', 'q_job')!);
-  expect(question?.text(dollars)).toBe('INV-001 bills $440.00 of $1,100.00');
+  const asked = () => unclearWork(find('jobs', 'q_job')!).map(({ text }) => text(dollars));
+  expect(asked()).toEqual(['INV-001 bills $440.00 of $1,100.00']);
+  change('docs', id, { items });
+  change('docs', 'q', { items: [{ ...first.items![0]!, price: 1060 }] });
+  expect(asked()).toEqual(['QT-001 went up by $66.00 since INV-001']);
 });
 
 test('a discount that was given after a part invoice goes on it with the rest', () => {
@@ -247,16 +254,22 @@ test('a deposit that a quote has asked for is recalled with its invoice', () => 
   ]);
 });
 
-test.each<{ what: string; job: Partial<Job>; isNamed: boolean }>([
+test.each<{ what: string; job: Partial<Job>; docs?: Doc[]; isNamed: boolean }>([
   { what: 'by the hour', job: {}, isNamed: true },
+  {
+    what: 'with a quote to ask about',
+    job: { _log: [{ t: 1, by: '', a: 'new' }] },
+    docs: [{ ...first, jobId: 'j', createdAt: '2026-01-05T00:00:00Z' }],
+    isNamed: false,
+  },
   { what: 'with a price', job: { price: 300 }, isNamed: false },
   { what: 'of a series', job: { seriesId: 's' }, isNamed: false },
 ])(
   'whether receipts of work $what are all that is billed is said: $isNamed',
-  ({ job, isNamed }) => {
+  ({ job, docs = [], isNamed }) => {
     const receipt = { id: 'l', desc: 'Pipe', qty: '1', price: 45, fromExpense: 'e' };
     hold('jobs', [{ id: 'j', status: 'done', customerName: 'Anna', lineItems: [receipt], ...job }]);
-    hold('docs', []);
+    hold('docs', docs);
     const hints = () => invoiceHints(find('jobs', 'j')!, dollars);
     const hint = 'Only what you bought is on it: the work has no price yet.';
     expect(hints()).toEqual(isNamed ? [hint] : []);

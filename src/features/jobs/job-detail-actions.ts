@@ -1,4 +1,5 @@
 /** What the owner can do with a job from its screen, in the order of the buttons. */
+import { neverLeft } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { isOpen } from '#core/job-account';
 import type { Doc, Job, JobStatus } from '#core/types';
@@ -9,6 +10,7 @@ import { openJobDiary } from '#features/diary/diary';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { newDoc } from '#features/documents/doc-editor';
 import { invoiceFromJob } from '#features/documents/doc-lifecycle';
+import { askAgain } from '#features/documents/job-billing';
 import { emailWithPDF } from '#features/documents/send-document';
 import { addExpenseFor } from '#features/expenses/expense-form';
 import { openCompose } from '#features/inbox/composer';
@@ -129,6 +131,7 @@ function quickJobStatus(jobId: string, status: JobStatus): void {
   const job = find('jobs', jobId);
   if (!job) return;
   const changed = setJobStatus(job, status);
+  askAgain(changed);
   if (status !== 'done' || job.status === 'done') return;
   // The invoice offer would lie behind this screen.
   closeScreen('m-jobd');
@@ -136,9 +139,10 @@ function quickJobStatus(jobId: string, status: JobStatus): void {
 }
 
 /** While some of the job is still to bill, somebody may mean an invoice for that. */
-async function sendInvoice(job: Job, { id, number, status }: Doc): Promise<void> {
+async function sendInvoice(job: Job, invoice: Doc): Promise<void> {
+  const { id, number, status } = invoice;
   const mayMeanNext = status === 'paid' && isOpen(accountOf(job));
-  const question = `${number} is paid. Send it again?`;
+  const question = `${number} is paid. Send it${neverLeft(invoice) ? '' : ' again'}?`;
   if (!mayMeanNext || (await ask(question, { yes: 'Send' }))) await emailWithPDF(id);
 }
 

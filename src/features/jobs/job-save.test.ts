@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Job } from '#core/types';
+import { dollars } from '#core/money';
+import type { Doc, Job } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { remove } from '#data/records';
 import { crewDispatchAssign, crewSendJob } from '#features/crew/crew-dispatch';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
+import { scheduling } from '#features/documents/schedule-approved';
+import { unclearWork } from '#features/documents/unclear-work';
 import { ask } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
 import { delJobSeries } from './job-deletion';
@@ -103,6 +106,30 @@ test('a done job is invoiced once what was left to bill is taken off it', () => 
     saveJob();
     expect(lists.jobs).toMatchObject([{ price, status }]);
   }
+});
+
+test.each<[string, Job[]]>([
+  ['booked', []],
+  ['opened again', [{ id: 'j', status: 'paid' }]],
+])('work that is %s after somebody has said that’s all is asked for again', (_, jobs) => {
+  const items = [{ id: 'p', desc: 'Pergola', qty: 1, price: 10_000 }];
+  const pieces: Doc['pieces'] = [
+    { id: 'q', amount: 10_000, ongoing: true },
+    { id: 'q+1000', of: 'q', amount: 9000, answer: 'leave' },
+  ];
+  const jobId = jobs[0]?.id;
+  const deposit = [{ ...items[0]!, price: 1000 }];
+  hold('jobs', jobs);
+  hold('docs', [
+    { id: 'q', number: 'QT-001', type: 'quote', invoicedId: 'i', jobId, items },
+    { id: 'i', number: 'INV-001', type: 'invoice', status: 'paid', jobId, items: deposit, pieces },
+  ]);
+  openForm(jobs[0] ?? null, { status: 'paid' });
+  if (!jobs.length) scheduling._scheduleFromDocId = 'q';
+  form.fields = { ...fields, status: 'confirmed' };
+  saveJob();
+  const questions = unclearWork(lists.jobs[0]!).map(({ text }) => text(dollars));
+  expect(questions).toEqual(['INV-001 bills $1,000.00 of $10,000.00']);
 });
 
 test('a job becomes the first of a series, and later saves leave the series alone', () => {

@@ -8,7 +8,7 @@ import { find, put, putShared } from '#data/records';
 import { crewDispatchAssign } from '#features/crew/crew-dispatch';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
 import { tellDearerInvoice, worthOf } from '#features/documents/cheaper-work';
-import { endBilledJob } from '#features/documents/job-billing';
+import { askAgain, endBilledJob } from '#features/documents/job-billing';
 import { tieScheduledQuote } from '#features/documents/schedule-approved';
 import { _pqDel } from '#features/photos/photo-queue';
 import { geoStampJob } from '#features/places/geocoding';
@@ -81,6 +81,7 @@ export function saveJob(): void {
   else put('jobs', job);
   jobDraft.opened.savedAs = job.id;
   const linked = tieScheduledQuote(job.id);
+  askAgain(job);
   closeScreen('m-job');
 
   guarded('job coordinates', () => geoStampJob(job.id));

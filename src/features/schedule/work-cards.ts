@@ -18,7 +18,7 @@ import { invoiceFromJob } from '#features/documents/doc-lifecycle';
 import { goOverdueInvoices, goQuotesAttention } from '#features/documents/doc-list';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { scheduleQuoteNow } from '#features/documents/schedule-approved';
-import { endQuote } from '#features/documents/unclear-work';
+import { endQuote } from '#features/documents/unclear-answers';
 import { viewJob } from '#features/jobs/job-detail';
 import { ICO, type IconName } from '#ui/icons';
 import { drawRecord } from '#ui/odd-records';

@@ -47,6 +47,7 @@ const RESTED: Doc['pieces'] = [
   { id: 'd1', amount: 1000, ongoing: true },
   { id: 'd1+500', of: 'd1', amount: 500, answer: 'charge' },
 ];
+const ENDED: Doc['pieces'] = [RESTED[0]!, { ...RESTED[1]!, answer: 'leave' }];
 
 test.each<{
   what: string;
@@ -74,6 +75,13 @@ test.each<{
     bill: { pieces: RESTED },
     rest: { id: 'd3', pieces: [{ id: 'd1+500', of: 'd1', amount: 500, ongoing: true }] },
     needed: false,
+  },
+  { what: 'over with less than it said', bill: { pieces: ENDED }, needed: false },
+  {
+    what: 'over with less, and has one more line since',
+    quoted: { items: [{ desc: 'Deck and step', qty: 1, price: 1080 }] },
+    bill: { pieces: ENDED },
+    needed: true,
   },
   {
     what: 'lowered to what its invoice bills',

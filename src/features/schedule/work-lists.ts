@@ -25,7 +25,9 @@ const jobsByStatus = indexed('jobs', ({ status }) => status);
 
 const quotesBilledInPart = indexed('docs', (doc) => {
   const { type, pieces = [] } = doc;
-  const isBegun = type === 'invoice' && billsPart(doc);
+  // Whoever has said that’s all may add to the quote afterwards.
+  const isEnded = pieces.some(({ answer }) => answer === 'leave');
+  const isBegun = type === 'invoice' && (isEnded || billsPart(doc));
   return isBegun ? [...new Set(pieces.map(({ id, of = id }) => of))] : undefined;
 });
 
