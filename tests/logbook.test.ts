@@ -247,6 +247,15 @@ test('after a weekend the phone asks for its private km until somebody answers',
   await sleep(4);
   await read('45296');
   expect(await question.count()).toBe(0);
+
+  // The phone was put away with the question open.
+  await sleep(5);
+  await read('45316');
+  await question.getByText(`20km on ${fmtDate(addDays(today, 4))}`).waitFor();
+  await page.clock.setFixedTime(new Date(`${addDays(today, 6)}T06:00`));
+  await press(page, '#m-odogap', "No — I'll sort it manually");
+  await read('45316');
+  expect(await question.count()).toBe(0);
 });
 
 test('two devices that log the same drive make one trip', async () => {

@@ -18,7 +18,7 @@ import {
 } from './odometer-readings';
 import { lacksKm } from './trips';
 
-/** Km that no trip explains between a reading and the next one, which shows `end`. */
+/** Km that no trip explains between a reading and the next one, which shows `end`; below 0, the trips have more. */
 export interface Gap extends MorningReading {
   readonly end: number;
   readonly km: number;
@@ -70,14 +70,20 @@ function openGaps(vehicleId: string): Gap[] {
   // A trip of late June may get its distance only in July.
   const { start: firstDay } = fyPeriod(getFY(addDays(today, -31)));
   const readings = morningReadings(vehicleId).filter(({ date }) => date <= today);
-  return readings.slice(0, -1).flatMap((reading, at) => {
+  const days = readings.slice(0, -1).flatMap((reading, at) => {
     const next = readings[at + 1]!;
     const isOver = reading.end === next.start || next.date < firstDay;
     return isOver || !follows(reading, next) ? [] : endDays(vehicleId, reading, next.start);
   });
+  // A reading that is mistyped, or given after the first drive, takes from one day what it gives to the other.
+  const evensOut = ({ start, end, km }: Gap) =>
+    days.some(
+      (day) => (day.end === start || day.start === end) && Math.abs(day.km + km) < WORTH_ASKING_KM,
+    );
+  return days.filter((day) => day.km > 0 && !evensOut(day));
 }
 
-/** Ends the days from a reading to the next one, unless their trips leave km that somebody has to be asked about. */
+/** Ends the days from a reading to the next one, unless the odometer shows other km than their trips. */
 function endDays(vehicleId: string, last: MorningReading, end: number): Gap[] {
   const { date, start } = last;
   reconcileDayOdo(date, vehicleId);
@@ -86,7 +92,7 @@ function endDays(vehicleId: string, last: MorningReading, end: number): Gap[] {
   // Somebody may know the distance that is still missing by the next reading.
   if (!reading?.end || trips.some(lacksKm)) return [];
   const km = Math.round(unexplainedKm(trips, reading));
-  if (km >= WORTH_ASKING_KM) return [{ ...last, end, km }];
+  if (Math.abs(km) >= WORTH_ASKING_KM) return [{ ...last, end, km }];
   setOdoReading(vehicleId, date, start, end);
   return [];
 }

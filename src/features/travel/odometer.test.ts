@@ -245,6 +245,25 @@ test('the next reading asks about all days that nobody was asked about', async (
   ]);
 });
 
+test.each([
+  ['mistyped too low', 45_010],
+  ['mistyped too high', 45_180],
+  ['given after the first drive', 45_130],
+])('a reading that was %s asks nobody about km that are logged', async (_how, reading) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const [at, km] of [45_000, reading, 45_200, 45_340].entries()) {
+    const date = addDays(today, at);
+    vi.setSystemTime(`${date}T06:00`);
+    vi.mocked(openM).mockClear();
+    await submitOdometerReading(km);
+    log({ id: `k_${at}`, date, km: 100, totalKm: 100 });
+    if (at === 2) expect(openM).not.toHaveBeenCalled();
+  }
+  // Private km beside them are still asked about.
+  logDiscrepancyAsPersonal();
+  expect(lists.kms.at(-1)).toMatchObject({ date: addDays(today, 2), totalKm: 40 });
+});
+
 test('a trip of late June may get its distance only in July', async () => {
   vi.useFakeTimers({ now: new Date('2026-06-29T06:00'), toFake: ['Date'] });
   setOdoReading('v1', '2026-06-26', 45_000, null);

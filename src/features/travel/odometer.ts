@@ -168,7 +168,9 @@ export async function submitOdometerReading(given?: number | string): Promise<nu
   }
   const vehicleId = _activeVehicleId();
   if (!(await isMeant(reading, vehicleId))) return false;
-  if (reading !== odoReading(vehicleId, todayStr())?.start) isCorrecting = false;
+  // The question may be yesterday's: then this is no correction.
+  const before = odoReading(vehicleId, todayStr())?.start ?? reading;
+  if (reading !== before) isCorrecting = false;
   closeM(PROMPT);
   control('odo-reading').value = '';
   const gaps = noteReading(vehicleId, reading);
