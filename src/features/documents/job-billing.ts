@@ -1,8 +1,9 @@
 /** What a job becomes by its invoices. */
+import { settledBefore } from '#core/billed-amounts';
 import { billedStatus, othersForSameWork } from '#core/job-account';
 import { isClosed, unbilledStatus } from '#core/job-statuses';
 import { byMaking } from '#core/records';
-import type { Doc, Job } from '#core/types';
+import type { BilledPiece, Doc, Job } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { change, find } from '#data/records';
@@ -28,13 +29,22 @@ export function billAgain(jobId: string | null | undefined, invoiceId: string): 
 }
 
 /**
- * Whoever books work after all, or opens it again, has more to do than somebody thought who said that’s all: once it’s
- * done, what its invoices leave is asked about anew.
+ * That’s all, somebody has said, and then there was more to do: a job was booked after all, opened again, or done only
+ * now. What its invoices leave is asked about anew then.
  */
-export function askAgain(job: Job): void {
-  if (isClosed(job)) return;
-  for (const { id, pieces = [] } of accountOf(job).invoices) {
-    const others = pieces.filter(({ answer }) => answer !== 'leave');
+export function askAgain(before: Job, job: Job): void {
+  if (isClosed(before) && isClosed(job)) return;
+  const { invoices } = accountOf(job);
+  const billed = invoices.flatMap(({ pieces = [] }) => pieces.filter(({ answer }) => !answer));
+  // What it has become dearer by since is no work that was left.
+  const isBegun = (left: BilledPiece) =>
+    billed.some(
+      (note) =>
+        (note.of ?? note.id) === left.of &&
+        settledBefore(note) + (note.amount ?? 0) > settledBefore(left),
+    );
+  for (const { id, pieces = [] } of invoices) {
+    const others = pieces.filter((note) => note.answer !== 'leave' || !isBegun(note));
     if (others.length < pieces.length) change('docs', id, { pieces: others });
   }
 }

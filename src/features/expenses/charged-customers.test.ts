@@ -91,6 +91,14 @@ test('money on an unsent invoice stays there with the only line that it can be f
   expect(toast).toHaveBeenLastCalledWith('Saved');
 });
 
+test('an unsent invoice that somebody else has put the extra on doesn’t ask for it twice', () => {
+  const { id, items = [] } = storeBuilt(buildInvoiceFromJob(find('jobs', 'deck'))!);
+  const extra = { id: 'x_e1+132', desc: 'Timber (extra)', qty: '1', price: 48 };
+  change('docs', id, { items: [...items, extra] });
+  renewDrafts({ ...timber, amount: 150 }, timber);
+  expect(find('docs', id)?.items?.map(({ price }) => Number(price))).toEqual([500, 132, 48]);
+});
+
 test('a line that has gone out stays, and its customer is named until somebody takes it off', () => {
   const { id } = storeBuilt(buildInvoiceFromJob(find('jobs', 'deck'))!);
   change('docs', id, { status: 'sent' });

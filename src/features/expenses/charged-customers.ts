@@ -67,9 +67,10 @@ export function renewDrafts(expense: Expense, before: Expense): void {
   const id = lineIdOf(expense.id);
   const charges = chargesFor(expense.id).filter((charge) => isFor(charge, expense));
   for (const doc of charges.flatMap(({ docs }) => docs)) {
-    const line = doc.items?.find((one) => one.id === id);
+    const [line, ...extras] = doc.items?.filter((one) => isIdOf(expense.id, one.id)) ?? [];
     const isDraft = doc.type === 'invoice' && !hasGoneOut(doc);
-    if (!isDraft || !line || lineTotal(line) !== was) continue;
+    // Somebody else may have put on it what came on top.
+    if (!isDraft || line?.id !== id || extras.length || lineTotal(line) !== was) continue;
     const items = doc.items!.map((one) => (one === line ? { ...one, qty: '1', price } : one));
     const pieces = doc.pieces?.map((note) => (note.id === id ? { ...note, amount: price } : note));
     amend('docs', doc.id, { items, ...(pieces && { pieces }) });

@@ -131,7 +131,7 @@ function quickJobStatus(jobId: string, status: JobStatus): void {
   const job = find('jobs', jobId);
   if (!job) return;
   const changed = setJobStatus(job, status);
-  askAgain(changed);
+  askAgain(job, changed);
   if (status !== 'done' || job.status === 'done') return;
   // The invoice offer would lie behind this screen.
   closeScreen('m-jobd');

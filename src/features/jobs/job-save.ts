@@ -81,7 +81,7 @@ export function saveJob(): void {
   else put('jobs', job);
   jobDraft.opened.savedAs = job.id;
   const linked = tieScheduledQuote(job.id);
-  askAgain(job);
+  askAgain(before ?? job, job);
   closeScreen('m-job');
 
   guarded('job coordinates', () => geoStampJob(job.id));

@@ -77,3 +77,13 @@ test('a planned trip is done as a trip, and a job that is closed stays as it was
   await messageFor({ status: 'invoiced' });
   expect(lists.jobs).toMatchObject([{ status: 'invoiced' }]);
 });
+
+test('what an invoice leaves is asked about, though somebody said that’s all while it was being booked', async () => {
+  const pieces = [{ id: 'j_1', amount: 4000, ongoing: true }];
+  const left = { id: 'j_1+1000', of: 'j_1', amount: 3000, answer: 'leave' } as const;
+  const items = [{ id: 'j_1', desc: 'Deposit', qty: 1, price: 1000 }];
+  const deposit = { id: 'i', number: 'INV-001', type: 'invoice', jobId: 'j_1' } as const;
+  hold('docs', [{ ...deposit, status: 'paid', items, pieces: [...pieces, left] }]);
+  await messageFor({ price: 4000 });
+  expect(lists.docs).toMatchObject([{ pieces }]);
+});

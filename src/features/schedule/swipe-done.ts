@@ -9,6 +9,7 @@ import { find } from '#data/records';
 import { isEmployeeDevice } from '#data/roles';
 import { empSetState } from '#crew-phone/phone-job-state';
 import { checkAutoInvoice } from '#features/documents/auto-invoice';
+import { askAgain } from '#features/documents/job-billing';
 import { unclearWork } from '#features/documents/unclear-work';
 import { editJob } from '#features/jobs/job-form';
 import { isDeletedOn, nextSeriesDate } from '#features/jobs/job-series';
@@ -50,6 +51,7 @@ export function swipeDone(id: string, offersInvoice = true): void {
     return;
   }
   const done = setJobStatus(job, 'done');
+  askAgain(job, done);
   guarded('status to the property manager', railSyncStatuses);
   if (offersInvoice) {
     setTimeout(() => guarded('invoice offer', () => checkAutoInvoice(done)), INVOICE_DELAY_MS);
