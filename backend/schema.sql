@@ -241,7 +241,8 @@ declare
     greatest(private.noted_time(held -> '_unpaid'), private.noted_time(other -> '_unpaid'));
   choices constant jsonb :=
     private.joined_choices(private.choices(held, ours) || private.choices(other, theirs), unpaid);
-  times constant jsonb := private.joined_times(ours, theirs);
+  sent constant jsonb := private.sent_version(held, other, ours, theirs);
+  times constant jsonb := private.joined_times(ours, theirs, held <> sent, other <> sent);
   record jsonb;
 begin
   -- What came in is reckoned below, where either of them tells of it.
@@ -251,13 +252,11 @@ begin
     cross join lateral (
       select case
         when held -> field = other -> field then other -> field
+        when sent is not null and field = any (private.asked()) then sent -> field
         when field in ('photos', 'items', 'pieces', 'lineItems', 'payments', 'msgs')
           and private.has_entries(held, field) and private.has_entries(other, field)
         then private.joined_list(field, held, other, ours, theirs)
-        when (private.time_of(theirs, field), private.text_of(private.changed_with(other, field)))
-          > (private.time_of(ours, field), private.text_of(private.changed_with(held, field)))
-        then other -> field
-        else held -> field
+        else private.later_of(field, held, other, ours, theirs) -> field
       end as value
     ) as joined
   where field not in ('_u', '_by', '_when', '_unpaid', '_set', '_log');
@@ -275,6 +274,35 @@ begin
   return case when private.choices(record, private.times_of(record)) = choices then record
     else record || jsonb_build_object('_when', times, '_set', choices) end;
 end
+$$;
+
+-- The version of which a field stands.
+create or replace function private.later_of(field text, held jsonb, other jsonb, ours jsonb, theirs jsonb)
+returns jsonb
+language sql immutable
+as $$
+  select case
+    when (private.time_of(theirs, field), private.text_of(private.changed_with(other, field)))
+      > (private.time_of(ours, field), private.text_of(private.changed_with(held, field)))
+    then other else held end
+$$;
+
+-- The version of an invoice that its customer was sent, where the other one hasn't heard of that.
+create or replace function private.sent_version(held jsonb, other jsonb, ours jsonb, theirs jsonb)
+returns jsonb
+language sql immutable
+as $$
+  select sent
+  from private.later_of('sentAt', held, other, ours, theirs) as sent
+  where held -> 'sentAt' is distinct from other -> 'sentAt' and sent ->> 'sentAt' <> ''
+    and private.later_of('type', held, other, ours, theirs) ->> 'type' = 'invoice'
+$$;
+
+-- What an invoice asks its customer for.
+create or replace function private.asked() returns text[]
+language sql immutable
+as $$
+  select array['items', 'pieces', 'gst']
 $$;
 
 -- When work is done. Whoever moves it sets all of that.
@@ -495,19 +523,32 @@ as $$
   from private.amount(typed) as amount
 $$;
 
-create or replace function private.joined_times(ours jsonb, theirs jsonb) returns jsonb
+-- What a version asks for that hasn't heard of a send doesn't stand, and must not decide about a third version.
+-- The log decides nothing, and `_u` may be this time.
+create or replace function private.joined_times(
+  ours jsonb, theirs jsonb, is_ours_unheard boolean, is_theirs_unheard boolean
+) returns jsonb
 language sql immutable
 as $$
   select jsonb_object_agg(path, latest)
   from (
     select path, max(time::numeric) as latest
-    from (select * from jsonb_each_text(ours) union all select * from jsonb_each_text(theirs))
-      as changes (path, time)
+    from (
+      select *, is_ours_unheard from jsonb_each_text(ours)
+      union all select *, is_theirs_unheard from jsonb_each_text(theirs)
+    ) as changes (changed, time, is_dropped)
+      cross join lateral (
+        select case
+          when is_dropped and split_part(changed, '/', 1) = any (private.asked()) then '_log' else changed
+        end
+      ) as named (path)
     group by path
   ) as joined
   where path = '*' or starts_with(path, 'payments/')
     or latest > greatest(private.time_of(ours, '*'), private.time_of(theirs, '*'))
 $$;
+
+drop function if exists private.joined_times(jsonb, jsonb);
 
 create or replace function private.joined_log(held jsonb, other jsonb) returns jsonb
 language sql immutable

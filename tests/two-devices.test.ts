@@ -470,3 +470,61 @@ test('whoever sends an invoice hears first what others have done to it', async (
   ]);
   expect(bills[0]!.html).toContain('$300.00');
 });
+
+test('an invoice stands as its customer got it, and whoever hadn’t heard of that reads so', async () => {
+  const email = 'stan@example.com';
+  const [{ page: office }, { page: ute, context }] = await twoDevices(email);
+  const invoice = (number: string): Doc => ({
+    id: number,
+    number,
+    type: 'invoice',
+    status: 'draft',
+    gst: '10',
+    customerName: 'Flo',
+    items: [{ id: 'l1', desc: 'Deck', qty: '1', price: '4000' }],
+  });
+  await storeRecords(app, email, 'docs', [invoice('INV-001'), invoice('INV-002')]);
+  const open = async (page: Page, number: string) => {
+    await openTab(page, 'docs');
+    await page.click(`#s-docs .card:has-text("${number}")`);
+  };
+  const send = async (number: string) => {
+    await open(office, number);
+    await press(office, '#docd-foot', 'Mark Sent');
+    await expect
+      .poll(() => stored<Doc>(app, 'docs', email))
+      .toContainEqual(expect.objectContaining({ id: number, status: 'sent' }));
+    await press(office, '#m-docd', 'Back');
+  };
+  const addWork = async () => {
+    await press(ute, '#m-doc', '+ Add Line');
+    await ute.fill('#d-line-desc-1', 'Handrail');
+    await ute.fill('#d-line-price-1', '200');
+    await press(ute, '#m-doc', 'Save & preview');
+  };
+  for (const page of [office, ute]) await fetchNews(page);
+
+  await context.setOffline(true);
+  await send('INV-001');
+  await open(ute, 'INV-001');
+  await press(ute, '#docd-foot', 'Edit');
+  await addWork();
+  await context.setOffline(false);
+  await fetchNews(ute);
+  const text = 'INV-001 had gone out at $4,400.00 before you changed it. It stands as it was sent.';
+  await press(ute, `dialog:has-text("${text}")`, 'OK');
+  await press(ute, '#m-docd', 'Back');
+
+  await open(ute, 'INV-002');
+  await press(ute, '#docd-foot', 'Edit');
+  await send('INV-002');
+  await fetchNews(ute);
+  await addWork();
+  await expectMessage(ute, 'INV-002 has gone out meanwhile, at $4,400.00. Send it again.');
+  await expect
+    .poll(async () => {
+      for (const page of [office, ute]) await fetchNews(page);
+      return stored<Doc>(app, 'docs', email);
+    })
+    .toMatchObject([{ items: [{ desc: 'Deck' }] }, { items: [{}, { desc: 'Handrail' }] }]);
+});

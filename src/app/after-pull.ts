@@ -16,6 +16,7 @@ import {
   repairSettledTwice,
   repairUnsentInvoices,
 } from '#features/documents/doc-repairs';
+import { sendsPulled } from '#features/documents/unheard-sends';
 import { unbill } from '#features/expenses/billing-on';
 import { expensesPulled } from '#features/expenses/pulled-expenses';
 import { catchUpRecurExp, loadRecurStop } from '#features/expenses/recurring-expenses';
@@ -47,6 +48,7 @@ export function rowsArrived(replaced: Replaced): void {
   guarded('trips after a restore', () => renewTrips(kms));
   guarded('card payments', () => cardPaymentsPulled(docs));
   guarded('approvals', () => approvalsPulled(docs));
+  guarded('invoices that had gone out', () => sendsPulled(docs));
   guarded('lines of expenses', () => expensesPulled(replaced));
   guarded('messages to former phones', () => crew.forEach(bringMessages));
 }

@@ -48,6 +48,10 @@ export function randomRecord(random: Random, id: string, time: number): Version 
 /** What somebody, a poll, an older version of the app or a restore makes of a record. */
 export function randomChange(random: Random, was: Version, time: number): Version {
   if (random() < 0.03) return wholeVersion(structuredClone(was), time);
+  if (random() < 0.1 && was.type === 'invoice') {
+    const sentAt = new Date(time).toISOString();
+    return changedVersion(undefined, { ...draftOf(was), status: 'sent', sentAt }, time)!;
+  }
   const isOlderApp = random() < 0.1;
   const now = isOlderApp ? (structuredClone(was) as Draft<Version>) : draftOf(was);
   const doings = 1 + Math.floor(random() * 3);

@@ -25,6 +25,19 @@ function bothChange(was: object, ours: object, theirs: object): [Version, Versio
   return [joined(held, other), joined(other, held)];
 }
 
+/** What the versions make together, whichever of them comes first. */
+function joinedInAnyOrder(versions: readonly Version[]): Version {
+  const orders = (rest: readonly Version[]): Version[][] =>
+    rest.length
+      ? rest.flatMap((first) =>
+          orders(rest.filter((one) => one !== first)).map((all) => [first, ...all]),
+        )
+      : [[]];
+  const [result, ...others] = orders(versions).map((order) => order.reduce((a, b) => joined(a, b)));
+  for (const other of others) expect(other).toEqual(result);
+  return result!;
+}
+
 const line = { id: 'l1', desc: 'Call-out', qty: 1, price: 30 };
 const more = { id: 'l2', desc: 'More', qty: 1, price: 20 };
 const photo = { id: 'p1', label: 'site' };
@@ -268,16 +281,53 @@ test('whether an invoice is paid doesn’t depend on who hears of what first', (
       60,
     )!,
   ];
-  const orders = (rest: readonly Version[]): Version[][] =>
-    rest.length
-      ? rest.flatMap((first) =>
-          orders(rest.filter((one) => one !== first)).map((all) => [first, ...all]),
-        )
-      : [[]];
   for (const chosen of [versions, versions.filter((_, at) => at !== 1), versions.slice(0, 3)]) {
-    const [result, ...others] = orders(chosen).map((order) => order.reduce((a, b) => joined(a, b)));
-    for (const other of others) expect(other).toEqual(result);
+    joinedInAnyOrder(chosen);
   }
+});
+
+const draft: Version = { id: 'a', _u: 1, type: 'invoice', status: 'draft', items: [line] };
+const sentAt = (time: number, was = draft, clock = time) =>
+  changedVersion<Version>(undefined, { ...was, status: 'sent', sentAt: `day ${clock}` }, time)!;
+const priced = (price: number, time: number, was = draft) =>
+  changedVersion<Version>(was, { ...was, items: [{ ...line, price }] }, time)!;
+const sent = sentAt(10);
+const corrected = priced(25, 40, sent);
+const grown = { items: [line, more], gst: '10', notes: 'Gate', payments: [cash], amountPaid: 10 };
+
+test.each<[string, readonly Version[], object]>([
+  [
+    'of what somebody changes without signal all but its price stands',
+    [sent, changedVersion<Version>(draft, { ...draft, ...grown }, 30)!],
+    { status: 'sent', items: [line], notes: 'Gate', payments: [cash], amountPaid: 10, _u: 30 },
+  ],
+  [
+    'who knows of it corrects it, whatever others do later',
+    [sent, corrected, priced(15, 50), changedVersion<Version>(draft, { ...draft, ...grown }, 60)!],
+    { items: [{ ...line, price: 25 }], notes: 'Gate' },
+  ],
+  [
+    'it’s sent a second time, by a clock that is behind',
+    [sent, corrected, sentAt(30, priced(20, 20, sent), 2), priced(15, 50)],
+    { items: [{ ...line, price: 20 }], sentAt: 'day 2' },
+  ],
+  [
+    'a restore brings back the draft',
+    [sent, corrected, wholeVersion(priced(15, 5), 50)],
+    { status: 'draft', items: [{ ...line, price: 15 }] },
+  ],
+  [
+    'paid on the spot, it hasn’t gone out',
+    [changedVersion<Version>(draft, { ...draft, ...withCard }, 10)!, priced(40, 30)],
+    { status: 'sent', items: [{ ...line, price: 40 }], amountPaid: 30 },
+  ],
+  [
+    'an older version of the app changes everything at once',
+    [sent, { ...draft, items: [more], _u: 30 }],
+    { status: 'draft', items: [more] },
+  ],
+])('an invoice stands as its customer got it: %s', (_, versions, result) => {
+  expect(joinedInAnyOrder(versions)).toMatchObject(result);
 });
 
 test('whoever gives a record another status has seen what it came from', () => {

@@ -56,6 +56,8 @@ const STAMPS = ['_u', '_by', '_when', '_unpaid', '_set'];
 const SETTLED = ['status', 'paidAt', 'paidBy', 'amountPaid'];
 /** When work is done. Whoever moves it sets all of that: the day of one and the time of another are nobody's. */
 const PLANNED = ['date', 'time', 'dateTo', 'multiDay', 'ongoing'];
+/** What an invoice asks its customer for. Once it has gone out, only who has heard of that changes it. */
+const ASKED = ['items', 'pieces', 'gst'];
 const LONGEST_LOG = 40;
 /** Set by a restore. Otherwise a missing payment was only removed if its own path says so. */
 const ALL_PAYMENTS = 'payments/*';
@@ -193,22 +195,21 @@ export function draftOf<T extends StoredRecord>(record: T): Draft<T> {
 /**
  * The record that two versions make together, whichever of them comes first: devices agree in the end. Only
  * of a list that three people change apart, one of them by removing lines or putting them in order, the
- * result can depend on who is heard first.
+ * result can depend on who is heard first. So can what an invoice asks for, where one of them has sent it and
+ * another one takes that back, by a restore or by making a quote of it.
  */
 export function joined<T extends StoredRecord>(held: T, other: T): T {
   if (isSame(held, other)) return other;
   const [ours, theirs] = [versionOf(held), versionOf(other)];
+  const sent = sentVersion(ours, theirs);
   const record: Record<string, unknown> = {};
   for (const field of fieldNames(held, other)) {
     const [our, their] = [fieldOf(held, field), fieldOf(other, field)];
     if (isSame(our, their)) record[field] = their;
+    else if (sent && ASKED.includes(field)) record[field] = sent.fields[field];
     else if (LISTS.includes(field) && hasEntries(held, field) && hasEntries(other, field)) {
       record[field] = joinedList(field, ours, theirs);
-    } else {
-      const [here, there] = [changedWith(held, field), changedWith(other, field)];
-      const isTheirs = isLater(timeOf(theirs, field), there, timeOf(ours, field), here);
-      record[field] = isTheirs ? their : our;
-    }
+    } else record[field] = laterOf(field, ours, theirs).fields[field];
   }
   const unpaid = Math.max(asTime(held._unpaid), asTime(other._unpaid));
   const choices = joinedChoices([...choicesOf(ours), ...choicesOf(theirs)], unpaid);
@@ -216,7 +217,7 @@ export function joined<T extends StoredRecord>(held: T, other: T): T {
 
   const isTheirs = isLater(asTime(other._u), other._by, asTime(held._u), held._by);
   const { _u, _by } = isTheirs ? other : held;
-  const _when = joinedTimes(ours.times, theirs.times);
+  const _when = joinedTimes(ours, theirs, sent);
   const version = withoutMissing({
     ...record,
     _u,
@@ -233,6 +234,20 @@ export function joined<T extends StoredRecord>(held: T, other: T): T {
 /** Of two changes from one moment the one with the greater text stands: every device can tell which. */
 function isLater(time: number, value: unknown, otherTime: number, other: unknown): boolean {
   return time === otherTime ? textOf(value) > textOf(other) : time > otherTime;
+}
+
+/** The version of which a field stands. */
+function laterOf(field: string, ours: Version, theirs: Version): Version {
+  const [our, their] = [changedWith(ours.fields, field), changedWith(theirs.fields, field)];
+  return isLater(timeOf(theirs, field), their, timeOf(ours, field), our) ? theirs : ours;
+}
+
+/** The version of an invoice that its customer was sent, where the other one hasn't heard of that. */
+function sentVersion(ours: Version, theirs: Version): Version | undefined {
+  if (isSame(ours.fields.sentAt, theirs.fields.sentAt)) return undefined;
+  const sent = laterOf('sentAt', ours, theirs);
+  const { type } = laterOf('type', ours, theirs).fields;
+  return sent.fields.sentAt && type === 'invoice' ? sent : undefined;
 }
 
 /** What a field of a record is set together with, or the field alone. */
@@ -339,10 +354,15 @@ function settle(
   } else if (isPaid(record)) record.status = 'sent';
 }
 
-function joinedTimes(ours: Times, theirs: Times): Times {
-  const times = { ...ours };
-  for (const [path, time] of Object.entries(theirs)) {
-    times[path] = Math.max(times[path] ?? 0, time);
+function joinedTimes(ours: Version, theirs: Version, sent: Version | undefined): Times {
+  const times: Record<string, number> = {};
+  for (const version of [ours, theirs]) {
+    for (const [changed, time] of Object.entries(version.times)) {
+      const isDropped = sent && version !== sent && ASKED.includes(changed.split('/')[0]!);
+      // It must not decide about a third version. The log decides nothing, and `_u` may be this time.
+      const path = isDropped ? '_log' : changed;
+      times[path] = Math.max(times[path] ?? 0, time);
+    }
   }
   return shortened(times);
 }

@@ -5,6 +5,7 @@ import { BIZ } from '#data/business';
 import { hold, lists } from '#data/lists';
 import { _pqDel } from '#features/photos/photo-queue';
 import { ask, tell } from '#ui/dialogs';
+import { toastAction } from '#ui/message-bar';
 import { draft } from './doc-draft';
 import { docFormFields } from './doc-fields';
 import { previewInApp } from './doc-preview';
@@ -18,7 +19,7 @@ vi.mock('#ui/paint', async (original) => ({
   control: (id: string) => (controls[id] ??= { value: '' }),
 }));
 vi.mock('#ui/screens', () => ({ _screenStack: [], closeScreen: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
+vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
 vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));
 vi.mock('#features/photos/photo-queue', () => ({ _pqDel: vi.fn() }));
 vi.mock('#features/jobs/job-status', () => ({
@@ -275,6 +276,18 @@ test('a card payment that is taken off is named: the customer was still charged'
   expect(tell).toHaveBeenCalledExactlyOnceWith(
     expect.stringMatching(/^INV-001 .* card payment of \$100\.00 from Wed 4 Feb 2026/),
   );
+});
+
+const SENT = { status: 'sent', sentAt: '2026-02-04T00:00:00Z' } as const;
+
+test.each<[string, Partial<Doc>, Partial<Doc>, boolean]>([
+  ['and comes to something else now', { items: [labour, tiles] }, SENT, true],
+  ['and comes to the same', { notes: 'Thanks' }, SENT, false],
+  ['by no means: it was paid in cash', { items: [] }, { status: 'paid', amountPaid: 100 }, false],
+])('whoever saves a draft hears that it has gone out meanwhile, %s', (_, form, meanwhile, told) => {
+  edit(invoice, form, meanwhile);
+  const text = 'INV-001 has gone out meanwhile, at $100.00. Send it again.';
+  expect(vi.mocked(toastAction).mock.calls.map(([said]) => said)).toEqual(told ? [text] : []);
 });
 
 test('a photo that was taken off gives up its bytes with the save', () => {

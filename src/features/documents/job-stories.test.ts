@@ -120,7 +120,7 @@ let isReworded: boolean;
 let isRepriced: boolean;
 /** Invoices that somebody has deleted: they come back when somebody else goes on with them. */
 let removed: Set<string>;
-/** What customers were sent, by invoice, until somebody changes it by hand. */
+/** What customers were sent, by invoice, until somebody who knows that changes it by hand. */
 let sent: Map<string, number>;
 /** What somebody has said last of whether the work is over. */
 let word: 'over' | 'goes on' | '';
@@ -146,16 +146,15 @@ const rests = () =>
 const sumOf = (amounts: Iterable<number>) => [...amounts].reduce((sum, amount) => sum + amount, 0);
 const asksFor = () => sumOf(rests().values());
 
-/** An invoice that its customer hasn't paid, and of which this device knows whether it went out. */
+/** An invoice that its customer hasn't paid, as far as this device knows. */
 function editable(random: Random): Doc | undefined {
   const invoice = pick(random, invoices());
-  const shared = cloud.get(invoice?.id ?? '')?.record as Doc | undefined;
-  const isKnown = !shared || shared.status === invoice?.status;
-  return isKnown && invoice?.status !== 'paid' ? invoice : undefined;
+  return invoice?.status !== 'paid' ? invoice : undefined;
 }
 
-function rewrite({ id }: Doc, items: readonly LineItem[]): void {
-  sent.delete(id);
+function rewrite({ id, sentAt }: Doc, items: readonly LineItem[]): void {
+  // Whoever hasn't heard that it went out changes nothing of what the customer has.
+  if (sentAt) sent.delete(id);
   change('docs', id, { items });
 }
 
