@@ -20,6 +20,8 @@ interface Settled {
   readonly settled: number;
   /** What the piece was worth when that was noted: what is left of it was never billed. */
   readonly noted: number;
+  /** Its invoices were for a part of it, whether or not it has become dearer as well. */
+  readonly isPart: boolean;
 }
 
 /** Nobody is asked for less. */
@@ -83,17 +85,21 @@ export function settledAmounts(
   return (id) => {
     const { billed = 0, left = 0, noted = 0 } = sums.get(id) ?? {};
     // Two people may bill the same, or leave it, apart from each other.
-    return { settled: toCents(Math.max(billed, Math.min(billed + left, noted))), noted };
+    const settled = toCents(Math.max(billed, Math.min(billed + left, noted)));
+    return { settled, noted, isPart: settled < noted - HALF_CENT };
   };
 }
 
 /**
  * The rest of a piece is named after what had been settled of it: whoever finds it apart names it alike. One that
- * was billed and taken off that invoice again is another one.
+ * was billed and taken off that invoice again is another one, and so is what is missing beside one that was left.
  */
 export function restId(id: string, settled: number, invoices: readonly Doc[]): string {
+  const taken = invoices.flatMap(({ pieces = [] }) =>
+    pieces.flatMap((piece) => (piece.answer === 'charge' ? [] : piece.id)),
+  );
   let name = `${id}+${settled}`;
-  while (invoices.some((invoice) => notes(invoice, name))) name += '_';
+  while (taken.includes(name)) name += '_';
   return name;
 }
 
@@ -132,7 +138,8 @@ function billedOn(
     const worth = work?.amount ? work.amount - from : Infinity;
     const lacks = Math.min(worth, most) - lines;
     const short = Math.max(0, lacks);
-    const left = short && Math.max(0, to - restBegins(id, from, invoice, invoices));
+    const end = Math.min(to, from + worth);
+    const left = short && Math.max(0, leftForOthers(id, from, end, invoice, invoices));
     return { id, billed: lines + short, lacks, short, left: Math.min(left, short) };
   });
   // A line that was typed or raised makes up for a lower one, and for what has none.
@@ -154,14 +161,25 @@ function billedOn(
   return amounts;
 }
 
-/** What an invoice had settled of a piece by the time that somebody billed the rest of it, or left that. */
-function restBegins(id: string, from: number, invoice: Doc, invoices: readonly Doc[]): number {
+/** How much of a piece an invoice has left by the time that somebody billed the rest of it, or left that. */
+function leftForOthers(
+  id: string,
+  from: number,
+  to: number,
+  invoice: Doc,
+  invoices: readonly Doc[],
+): number {
   const rests = invoices.flatMap((other) =>
     (other.pieces ?? []).filter(
       ({ of, answer }) => of === id && answer !== 'charge' && (answer || other !== invoice),
     ),
   );
-  return Math.min(...rests.map(settledBefore).filter((begin) => begin >= from));
+  const begin = Math.min(...rests.map(settledBefore).filter((settled) => settled >= from));
+  // What the piece has become dearer by may have joined the invoice since.
+  const added = (invoice.pieces ?? []).filter(
+    (note) => note.of === id && !note.answer && settledBefore(note) >= begin,
+  );
+  return added.reduce((left, { amount = 0 }) => left - amount, to - begin);
 }
 
 /** What an invoice notes of a piece. */
@@ -188,7 +206,7 @@ function sharesOf({ pieces = [] }: Doc): ReadonlyMap<string, Share> {
 }
 
 /**
- * What an invoice's lines come to for each piece, what was typed beside them, and the last piece that has none:
+ * What an invoice's lines come to for each piece, what was typed beside them, and the largest piece that has none:
  * it may have been billed in other words.
  */
 function writtenFor(
@@ -225,10 +243,10 @@ function writtenFor(
     written.set(id, amount - takenOff);
     typed += takenOff;
   }
-  const last = pieces.findLast(
-    ({ id, amount, answer }) => amount !== undefined && !answer && !found.has(id),
-  );
-  return { written, typed, reworded: last && (last.of ?? last.id) };
+  const [largest] = pieces
+    .filter(({ id, amount, answer }) => amount !== undefined && !answer && !found.has(id))
+    .toSorted((one, other) => other.amount! - one.amount!);
+  return { written, typed, reworded: largest && (largest.of ?? largest.id) };
 }
 
 /** How much less invoices come to by discounts that were typed on them. */

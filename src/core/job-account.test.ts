@@ -429,6 +429,55 @@ test.each<{ what: string; job?: Partial<Job>; docs: Doc[]; left?: string }>([
     left: 'Deck (balance) 1000?',
   },
   {
+    what: 'half of it, and somebody has left the rest at a lower price',
+    job: { price: 3900 },
+    docs: [
+      {
+        ...whole,
+        items: [typed(2000)],
+        pieces: [
+          ...whole.pieces!,
+          { ...balance, amount: 1900, answer: 'leave' },
+          { id: 'l+0', of: 'l', amount: 250, answer: 'leave' },
+        ],
+      },
+    ],
+  },
+  {
+    what: 'half of it, which was all, and what it has become dearer by since',
+    job: { price: 4100 },
+    docs: [
+      {
+        ...whole,
+        items: [typed(2000), { ...deck, id: 'j+4000', price: 100 }],
+        pieces: [
+          ...whole.pieces!,
+          { ...balance, answer: 'leave' },
+          { id: 'l+0', of: 'l', amount: 250, answer: 'leave' },
+          { id: 'j+4000', of: 'j', amount: 100, ongoing: true },
+        ],
+      },
+    ],
+  },
+  {
+    what: 'less, as somebody has said, and as much less once more',
+    docs: [
+      {
+        ...whole,
+        items: [{ ...deck, price: 3600 }, rail],
+        pieces: [...whole.pieces!, { id: 'j+3800', of: 'j', amount: 200, answer: 'leave' }],
+      },
+    ],
+    left: 'Deck (balance) 200?',
+  },
+  {
+    what: 'a deposit that was lowered since, and all the rest in other words',
+    docs: [
+      { ...whole, items: [typed(1800)], pieces: [whole.pieces![0]!] },
+      { ...nextFor(balance, typed(2450)), pieces: [balance, whole.pieces![1]!] },
+    ],
+  },
+  {
     what: 'half of it, and the rest of it nowhere any more',
     docs: [half, { ...paid, items: [], pieces: [balance] }],
     left: 'Deck (balance) 2000?',

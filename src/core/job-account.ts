@@ -163,7 +163,7 @@ function withRests(job: Job, pieces: readonly Piece[], invoices: readonly Doc[])
   const settledOf = settledAmounts(pieces, invoices, job.ongoing);
   return pieces.flatMap((piece) => {
     const { id, lines, quote, state } = piece;
-    const { settled, noted } = settledOf(id);
+    const { settled, noted, isPart } = settledOf(id);
     const isOld = piece.invoices.some((invoice) => !invoice.pieces);
     // Its first invoice may have been deleted while another one bills what came on top.
     if (isOld || (state !== 'billed' && !settled)) return piece;
@@ -183,7 +183,6 @@ function withRests(job: Job, pieces: readonly Piece[], invoices: readonly Doc[])
         (note) => note.id === rest && note.answer === 'charge' && note.amount === amount,
       ),
     );
-    const isPart = settled < noted - HALF_CENT;
     const word = isPart ? 'balance' : 'extra';
     const { line, isLeftOut } = restLine(rest, lines, its, amount, word);
     return [

@@ -203,6 +203,23 @@ describe('what a member says of a job', () => {
     expect(vi.mocked(desktopNotify).mock.lastCall).toMatchObject([{ title: 'Job not finished' }]);
   });
 
+  test.each([
+    { when: 'before', at: ARRIVED, stays: false },
+    { when: 'after', at: ARRIVED + 2 * MINUTE, stays: true },
+  ])('that’s all, said $when they open it again, stays so: $stays', ({ at, stays }) => {
+    const noted = { id: 'j1', amount: 4000, ongoing: true };
+    const left = { id: 'j1+1000', of: 'j1', amount: 3000, answer: 'leave' } as const;
+    const items = [{ id: 'j1', desc: 'Deposit', qty: 1, price: 1000 }];
+    const invoice = { id: 'i', number: 'INV-001', type: 'invoice', jobId: 'j1', items } as const;
+    hold('jobs', [{ ...deck, price: 4000 }]);
+    report('job.done', done);
+    hold('docs', [{ ...invoice, pieces: [noted], _u: AT }]);
+    vi.setSystemTime(at);
+    change('docs', 'i', { pieces: [noted, left] });
+    report('job.reopened', done, {}, ARRIVED + MINUTE);
+    expect(find('docs', 'i')?.pieces).toEqual(stays ? [noted, left] : [noted]);
+  });
+
   test('ends work that was billed before, and opens it again, whatever comes in meanwhile', () => {
     change('jobs', 'j1', { status: 'invoiced', date: '2026-02-04' });
     expect(report('job.done', done)).toBe(true);

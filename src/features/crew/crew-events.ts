@@ -5,6 +5,7 @@ import type { RailEvent } from '#core/rail-events';
 import { changedAt } from '#core/record-versions';
 import type { CrewMember, CrewMessage, Job, LineItem, Photo, PhotoLabel } from '#core/types';
 import { amend, find } from '#data/records';
+import { askAgain } from '#features/documents/job-billing';
 import { advanceSeries } from '#features/jobs/job-series';
 import type { RailLink } from '#features/rail/rail-connections';
 import { isOpenEnded } from '#features/schedule/job-look';
@@ -115,7 +116,7 @@ function finishJob(event: CrewReport): boolean {
     // Open-ended work would go on to stand on every day.
     ...(isOpenEnded(job) && { dateTo: date > day ? date : day }),
   };
-  amend('jobs', job.id, fields, time);
+  askAgainAt(time, job, amend('jobs', job.id, fields, time) ?? job);
   toast(`${name} finished ${job.type || 'a job'}`);
   guarded('timer of a finished job', endTimersOfDoneJobs);
   guarded('next job of the series', () => advanceSeries(job.id));
@@ -138,12 +139,19 @@ function reopenJob(event: CrewReport): boolean {
   if (was && isTheirs) {
     const a = { a: 'set-status', f: was.status ?? 'confirmed' };
     const opened = { ...was, openedByPayment: false, _log: logged(event, _log, a) };
-    amend('jobs', job.id, opened, time);
+    askAgainAt(time, job, amend('jobs', job.id, opened, time) ?? job);
   }
   const what = job.type || 'a job';
   if (isToDo(find('jobs', job.id) ?? job)) toast(`${name} opened ${what} again`);
   else toast(`${name} wants to go on with ${what} — open it again if that’s right`);
   return true;
+}
+
+/** What somebody has said of its invoices since stands. */
+function askAgainAt(time: number, before: Job, job: Job): void {
+  guarded('work that was left', () =>
+    askAgain(before, job, (list, id, news) => amend(list, id, news, time)),
+  );
 }
 
 /** Whether this or something later from the same phone has been taken in: a log may be read again. */

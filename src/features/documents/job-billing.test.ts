@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Doc, Job } from '#core/types';
 import { hold, lists } from '#data/lists';
 import { ask } from '#ui/dialogs';
-import { billAgain, endBilledJob, isBilledOnce } from './job-billing';
+import { askAgain, billAgain, endBilledJob, isBilledOnce } from './job-billing';
 
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn(async () => false) }));
 vi.mock('#features/jobs/job-status', () => ({
@@ -74,6 +74,20 @@ test('of two drafts for the rest of a part invoice one leaves without a question
   hold('docs', [half, { ...second!, status: 'sent' }, third!]);
   expect(await isBilledOnce('x3')).toBe(false);
   expect(vi.mocked(ask).mock.lastCall?.[0]).toMatch('x2');
+});
+
+test.each<{ what: string; billed: number; stays: boolean }>([
+  { what: 'all that there was then', billed: 1000, stays: true },
+  { what: 'a part of that', billed: 400, stays: false },
+])('a rise that was let go beside an invoice for $what stays so: $stays', ({ billed, stays }) => {
+  const job: Job = { id: 'j', status: 'confirmed', price: 1100 };
+  const rise = { id: 'j+1000', of: 'j', amount: 100, answer: 'leave' } as const;
+  const rest = { id: 'j+400', of: 'j', amount: 600, answer: 'leave' } as const;
+  const noted = { id: 'j', amount: 1000, ongoing: true };
+  const items = [{ id: 'j', desc: 'Deck', qty: 1, price: billed }];
+  hold('docs', [{ ...invoice, items, pieces: [noted, ...(stays ? [rise] : [rest, rise])] }]);
+  askAgain(job, job);
+  expect(lists.docs).toMatchObject([{ pieces: stays ? [noted, rise] : [noted] }]);
 });
 
 test('a deleted invoice frees its work, whether or not it was paid', () => {

@@ -1,9 +1,9 @@
 /** What a job becomes by its invoices. */
-import { settledBefore } from '#core/billed-amounts';
+import { settledAmounts } from '#core/billed-amounts';
 import { billedStatus, othersForSameWork } from '#core/job-account';
 import { isClosed, unbilledStatus } from '#core/job-statuses';
 import { byMaking } from '#core/records';
-import type { BilledPiece, Doc, Job } from '#core/types';
+import type { Doc, Job } from '#core/types';
 import { accountOf } from '#data/job-accounts';
 import { lists } from '#data/lists';
 import { change, find } from '#data/records';
@@ -32,20 +32,20 @@ export function billAgain(jobId: string | null | undefined, invoiceId: string): 
  * That’s all, somebody has said, and then there was more to do: a job was booked after all, opened again, or done only
  * now. What its invoices leave is asked about anew then.
  */
-export function askAgain(before: Job, job: Job): void {
+export function askAgain(before: Job, job: Job, save = change): void {
   if (isClosed(before) && isClosed(job)) return;
-  const { invoices } = accountOf(job);
-  const billed = invoices.flatMap(({ pieces = [] }) => pieces.filter(({ answer }) => !answer));
-  // What it has become dearer by since is no work that was left.
-  const isBegun = (left: BilledPiece) =>
-    billed.some(
-      (note) =>
-        (note.of ?? note.id) === left.of &&
-        settledBefore(note) + (note.amount ?? 0) > settledBefore(left),
-    );
+  const { pieces: works, invoices } = accountOf(job);
+  const asBilled = invoices.map(({ pieces = [], ...invoice }) => ({
+    ...invoice,
+    pieces: pieces.filter(({ answer }) => answer !== 'leave'),
+  }));
+  const settledOf = settledAmounts(works, asBilled, job.ongoing);
   for (const { id, pieces = [] } of invoices) {
-    const others = pieces.filter((note) => note.answer !== 'leave' || !isBegun(note));
-    if (others.length < pieces.length) change('docs', id, { pieces: others });
+    // Whoever has let a higher price go has left no work.
+    const others = pieces.filter(
+      ({ of = '', answer }) => answer !== 'leave' || !settledOf(of).isPart,
+    );
+    if (others.length < pieces.length) save('docs', id, { pieces: others });
   }
 }
 

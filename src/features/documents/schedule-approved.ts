@@ -3,6 +3,7 @@ import { todayStr } from '#core/days';
 import { isFinished } from '#core/job-statuses';
 import { paragraphs } from '#core/text';
 import type { Doc } from '#core/types';
+import { accountOfQuote } from '#data/job-accounts';
 import { change, find } from '#data/records';
 import { jobDraft } from '#features/jobs/job-draft';
 import { editJob, openJobForm, unlockAllSteps } from '#features/jobs/job-form';
@@ -11,7 +12,6 @@ import { toast } from '#ui/message-bar';
 import { leadOn } from '#ui/next-screen';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
-import { invoiceOfQuote } from './quote-billing';
 import { shownAddress } from './doc-recipient';
 
 const VIEWER_CLOSED_MS = 400;
@@ -56,15 +56,19 @@ export function scheduleFromQuote(docId: string): void {
 }
 
 /**
- * Ties the quote that the job form was opened for to the job that it made; false without one. An
- * invoice that bills the quote already is that job's invoice: the work isn't billed again.
+ * Ties the quote that the job form was opened for to the job that it made; false without one. The invoices that
+ * bill the quote already are that job's, where theirs is gone: the work isn't billed again.
  */
 export function tieScheduledQuote(jobId: string): boolean {
-  const quote = change('docs', scheduling._scheduleFromDocId, { jobId });
+  const quote = find('docs', scheduling._scheduleFromDocId);
   scheduling._scheduleFromDocId = null;
-  const invoice = invoiceOfQuote(quote);
-  if (invoice && !find('jobs', invoice.jobId)) change('docs', invoice.id, { jobId });
-  return quote !== undefined;
+  if (!quote) return false;
+  const work = accountOfQuote(quote).pieces.find(({ id }) => id === quote.id);
+  for (const invoice of work?.invoices ?? []) {
+    if (!find('jobs', invoice.jobId)) change('docs', invoice.id, { jobId });
+  }
+  change('docs', quote.id, { jobId });
+  return true;
 }
 
 function jobNotes({ number, sourceEmail, approvedExternal, visitNotes, notes }: Doc): string {

@@ -165,13 +165,26 @@ test('until the work is done nobody can end what its invoice leaves', () => {
   expect(nothingToBill([find('jobs', 'j')!])).toBe('Nothing left to bill');
 });
 
-test.each<{ what: string; jobs: Job[]; agrees: boolean; status?: Job['status'] }>([
+test.each<{
+  what: string;
+  jobs: Job[];
+  agrees: boolean;
+  isCharged?: boolean;
+  status?: Job['status'];
+}>([
   { what: 'without a job', jobs: [], agrees: true },
   { what: 'without a job, and more is to come', jobs: [], agrees: false },
   {
     what: 'whose job waits for it',
     jobs: [{ id: 'q_job', status: 'quote-pending' }],
     agrees: true,
+    status: 'paid',
+  },
+  {
+    what: 'whose rest was to go on the next invoice',
+    jobs: [{ id: 'q_job', status: 'quote-pending' }],
+    agrees: true,
+    isCharged: true,
     status: 'paid',
   },
   {
@@ -186,13 +199,15 @@ test.each<{ what: string; jobs: Job[]; agrees: boolean; status?: Job['status'] }
     agrees: true,
     status: 'done',
   },
-])('a quote $what may be over with less than it said', async ({ jobs, agrees, status }) => {
+])('a quote $what may be over with less than it said', async (story) => {
+  const { jobs, agrees, isCharged, status } = story;
   BIZ.gstRegistered = true;
   hold('jobs', jobs);
   hold('docs', [{ ...first, status: 'approved', items: [{ desc: 'Tap', qty: '1', price: 540 }] }]);
   toInvoice('q');
   const { id, items } = find('docs', find('docs', 'q')!.invoicedId)!;
   change('docs', id, { status: 'paid', items: [{ ...items![0]!, price: 490 }] });
+  if (isCharged) chargeToo('q_job', unclearWork(lists.jobs[0]!)[0]!.id);
   expect(approvedNeedingSchedule()).toHaveLength(1);
   vi.mocked(ask).mockResolvedValueOnce(agrees);
   await endQuote(find('docs', 'q')!);

@@ -75,7 +75,7 @@ export function askedWith(piece: Piece, { pieces }: JobAccount): readonly Piece[
   if (!since?.isPart) return [piece];
   return pieces.filter(
     (other) =>
-      other.state === 'unclear' &&
+      other.state === piece.state &&
       other.since?.isPart &&
       isOnSame(other.since.invoices, since.invoices),
   );

@@ -5,11 +5,11 @@ import { pick, type Random, randomNumbers } from '#core/random-versions-for-test
 import { joined } from '#core/record-versions';
 import type { Doc, Expense, Job, StoredRecord } from '#core/types';
 import { hold, lists } from '#data/lists';
-import { change, find, put, restore } from '#data/records';
+import { change, find, put, putWhole, restore } from '#data/records';
 import { maySee } from '#data/roles';
 import { control } from '#ui/paint';
 import { readBillOn } from './bill-on-form';
-import { chargeOf } from './billing-on';
+import { _expApplyBill, chargeOf } from './billing-on';
 import { expenseDraft } from './expense-draft';
 import { expenseFields, type ExpenseTexts, expenseTexts } from './expense-form';
 import { saveExp } from './expense-save';
@@ -273,6 +273,20 @@ test('an invoice that was made before its maker heard of a correction follows, u
   on(OFFICE, () => save(OFFICE, { amount: '90' }));
   on(OFFICE, () => save(OFFICE, {}, { id: 'anna' }));
   expect(prices('anna', 'bob')).toEqual([90, undefined]);
+});
+
+test('what was billed on to an invoice that had gone out is asked for with its job', () => {
+  const invoice: Doc = { id: 'draft', type: 'invoice', number: 'INV-1', jobId: 'anna', items: [] };
+  on(OFFICE, () => put('docs', invoice));
+  meet();
+  on(OFFICE, () => putWhole('docs', { ...invoice, status: 'sent', sentAt: '2026-03-02' }));
+  on(UTE, () => {
+    _expApplyBill(change('exps', 'e', { billedTo: { kind: 'doc', id: 'draft' } })!);
+  });
+  expect((devices[UTE]!.docs[0] as Doc).items).toHaveLength(1);
+  meet();
+  expect(devices[UTE]).toEqual(devices[OFFICE]);
+  expect(prices('draft', 'anna')).toEqual([undefined, 200]);
 });
 
 test('whoever hears that an expense has moved keeps the money on its unsent invoice', () => {

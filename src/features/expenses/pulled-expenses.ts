@@ -1,10 +1,10 @@
 /** What other people's changes make of the lines of expenses. */
 import { broughtBackAt, changedAt } from '#core/record-versions';
-import type { LineItem, StoredRecord } from '#core/types';
+import type { Doc, LineItem, StoredRecord } from '#core/types';
 import type { Replaced } from '#data/pull';
-import { find } from '#data/records';
+import { amend, find } from '#data/records';
 import { maySee } from '#data/roles';
-import { correctLine } from './billing-on';
+import { _expApplyBill, correctLine, isCharged, lineIdOf } from './billing-on';
 import { renewDrafts, takeLineAlong } from './charged-customers';
 
 type Lines = readonly LineItem[] | undefined;
@@ -27,9 +27,24 @@ export function expensesPulled({ exps = [], jobs = [], docs = [] }: Replaced): v
     const job = find('jobs', id);
     if (job) linesCame(job, job.lineItems, lineItems);
   }
-  for (const { id, items } of docs) {
-    const doc = find('docs', id);
-    if (doc) linesCame(doc, doc.items, items);
+  for (const before of docs) {
+    const doc = find('docs', before.id);
+    if (!doc) continue;
+    linesCame(doc, doc.items, before.items);
+    if (doc.sentAt !== before.sentAt) linesDropped(doc, before);
+  }
+}
+
+/** What somebody billed on to an invoice that had gone out by then isn't on it: its job asks for that. */
+function linesDropped(doc: Doc, before: Doc): void {
+  const job = find('jobs', doc.jobId);
+  if (!job) return;
+  for (const id of chargedOn(before.items)) {
+    const expense = find('exps', id);
+    const isLate = changedAt(before, `items/${lineIdOf(id)}`) > changedAt(doc, 'sentAt');
+    if (!isLate || expense?.billedTo?.id !== doc.id || isCharged(expense)) continue;
+    const billedTo = { ...expense.billedTo, kind: 'job', id: job.id } as const;
+    _expApplyBill(amend('exps', id, { billedTo })!);
   }
 }
 

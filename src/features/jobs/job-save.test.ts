@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { isOpen } from '#core/job-account';
 import { dollars } from '#core/money';
 import type { Doc, Job } from '#core/types';
+import { accountOf } from '#data/job-accounts';
 import { hold, lists } from '#data/lists';
 import { remove } from '#data/records';
 import { crewDispatchAssign, crewSendJob } from '#features/crew/crew-dispatch';
@@ -130,6 +132,36 @@ test.each<[string, Job[]]>([
   saveJob();
   const questions = unclearWork(lists.jobs[0]!).map(({ text }) => text(dollars));
   expect(questions).toEqual(['INV-001 bills $1,000.00 of $10,000.00']);
+});
+
+test('a quote that is booked anew, as its job was deleted, brings all its invoices along', () => {
+  const items = [{ id: 'p', desc: 'Pergola', qty: 1, price: 10_000 }];
+  const bill = { number: 'INV-001', type: 'invoice', status: 'paid', jobId: 'gone' } as const;
+  const rest = { id: 'q+1000', of: 'q', amount: 9000, ongoing: true };
+  hold('docs', [
+    {
+      id: 'q',
+      number: 'QT-001',
+      type: 'quote',
+      status: 'approved',
+      invoicedId: 'i',
+      jobId: 'gone',
+      items,
+    },
+    {
+      ...bill,
+      id: 'i',
+      items: [{ ...items[0]!, price: 1000 }],
+      pieces: [{ id: 'q', amount: 10_000, ongoing: true }],
+    },
+    { ...bill, id: 'x', items: [{ ...items[0]!, id: rest.id, price: 9000 }], pieces: [rest] },
+  ]);
+  scheduling._scheduleFromDocId = 'q';
+  form.fields = { ...fields, status: 'confirmed' };
+  saveJob();
+  const [job] = lists.jobs;
+  expect(lists.docs.map(({ jobId }) => jobId)).toEqual([job!.id, job!.id, job!.id]);
+  expect(isOpen(accountOf(job!))).toBe(false);
 });
 
 test('a job becomes the first of a series, and later saves leave the series alone', () => {
