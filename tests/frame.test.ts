@@ -192,7 +192,16 @@ describe.each([390, 1280])('Back in a browser, %i px wide,', (width) => {
     const open = OPENERS['#m-first'];
     await tab.evaluate(open);
     await tab.keyboard.press('Escape');
-    await tab.evaluate(() => scrollTo(0, 500));
+    await tab.evaluate(() => {
+      // The second box has no room beside the first, and would have where the scrollbar is.
+      const tab = document.querySelector('#s-week')!;
+      for (const part of [0, 1]) {
+        const box = document.createElement('div');
+        box.style.cssText = `float: left; height: 40px; width: ${tab.clientWidth / 2 + 2}px`;
+        tab.children[part]!.before(box);
+      }
+      scrollTo(0, 500);
+    });
     await tab.evaluate(open);
     await tab.goBack();
     await tab.waitForSelector('#m-first', { state: 'hidden' });

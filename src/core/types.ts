@@ -184,6 +184,8 @@ export interface Doc extends StoredRecord {
   readonly sendTried?: boolean;
   readonly sentAt?: string;
   readonly sentBy?: string;
+  /** When what it asks for was last changed, as far as its sender had heard. */
+  readonly sentAsOf?: number;
   readonly approvedAt?: string;
   readonly approvedBy?: string;
   readonly approvedExternal?: boolean;

@@ -45,6 +45,7 @@ const LIFECYCLE = [
   'sendTried',
   'sentAt',
   'sentBy',
+  'sentAsOf',
   'paidAt',
   'paidBy',
   'xeroInvoiceId',

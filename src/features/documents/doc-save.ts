@@ -5,7 +5,7 @@ import { depositOf } from '#core/document-figures';
 import { guarded } from '#core/guard';
 import { noteOf } from '#core/job-account';
 import { unbilledStatus } from '#core/job-statuses';
-import { dollars, shownTotal } from '#core/money';
+import { dollars } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { draftOf } from '#core/record-versions';
 import { freshId } from '#core/records';
@@ -22,7 +22,7 @@ import { _pqDel } from '#features/photos/photo-queue';
 import { geoStampDoc } from '#features/places/geocoding';
 import { ask, tell } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
-import { toast, toastAction } from '#ui/message-bar';
+import { toast } from '#ui/message-bar';
 import { control } from '#ui/paint';
 import { closeScreen } from '#ui/screens';
 import { _stampQuoteInvoiced, piecesOfQuote } from './quote-billing';
@@ -40,6 +40,7 @@ import { mayAddGst } from './invoice-gst';
 import { billAgain, endBilledJob } from './job-billing';
 import { shouldSeeMissing } from './missing-details';
 import { emailWithPDF } from './send-document';
+import { tellSent } from './unheard-sends';
 import { forgottenPayments, goesWith } from './what-goes-with';
 
 /** The fields whose changes the history shows; the lines have entries of their own. */
@@ -165,14 +166,6 @@ function followUp(doc: Doc, before: Doc | null, missingPayment: number): void {
   }
   if (before?.sentAt && before.sentAt !== draft.opened?.sentAt) tellSent(doc, before);
   if (doc.visitDate) guarded('place of the visit', () => geoStampDoc(doc.id));
-}
-
-/** The customer has it as it was `before` this save. */
-function tellSent(doc: Doc, before: Doc): void {
-  const total = shownTotal(before);
-  if (shownTotal(doc) === total) return;
-  const text = `${doc.number} has gone out meanwhile, at ${dollars(total)}. Send it again.`;
-  toastAction(text, 'Open', () => viewDoc(doc.id), { stays: true });
 }
 
 function newRecord(fields: FormFields): Draft<Doc> {

@@ -6,7 +6,7 @@ import { hold, lists } from '#data/lists';
 import { _openExternal } from '#platform/outside-links';
 import { ask, tell } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
-import { toast } from '#ui/message-bar';
+import { toast, toastAction } from '#ui/message-bar';
 import { ensureApprovalTokenSaved } from './customer-links';
 import { editDoc } from './doc-editor';
 import { openPDF } from './doc-preview';
@@ -99,6 +99,16 @@ test('pressed twice, a document goes out once, as it is by then', async () => {
   vi.advanceTimersByTime(3000);
   await emailWithPDF('d_1');
   expect(mailed()).toHaveLength(2);
+});
+
+test('whoever sends a document hears that its price has changed while it was on its way', async () => {
+  vi.mocked(efFetch).mockImplementation(async () => {
+    hold('docs', [{ ...quote, items: [{ desc: 'Tap', qty: '1', price: '50' }] }]);
+    return Response.json({ sent: true });
+  });
+  expect(await emailWithPDF('d_1')).toBe(true);
+  const text = 'QT-001 has gone out meanwhile, at $100.00. Send it again.';
+  expect(toastAction).toHaveBeenCalledWith(text, 'Open', expect.any(Function), { stays: true });
 });
 
 test('without a connection nothing leaves, and at once when it is back', async () => {

@@ -40,6 +40,7 @@ import { isStillToGo } from './news-before-sending';
 import { checkPhotosWarning } from './photos-question';
 import { brought, logSentEmail } from './sent-log';
 import { autoMarkSent, noteTry } from './sent-mark';
+import { tellSent } from './unheard-sends';
 
 const SECOND_PRESS_MS = 2000;
 
@@ -223,9 +224,10 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
     return false;
   }
   toast(`Email sent to ${to} ✓`);
+  const isTold = tellSent(find('docs', doc.id) ?? doc, doc);
   if (doc.type === 'invoice') {
     guarded('invoice to the accounting service', () => autoSendXeroOnIssue(doc));
-    cardPaymentNudge();
+    if (!isTold) cardPaymentNudge();
   }
   return true;
 }

@@ -5,8 +5,9 @@ import { pick, type Random, randomNumbers } from '#core/random-versions-for-test
 import { joined } from '#core/record-versions';
 import type { Doc, Expense, Job, StoredRecord } from '#core/types';
 import { hold, lists } from '#data/lists';
-import { change, find, put, putWhole, restore } from '#data/records';
+import { change, find, put, restore } from '#data/records';
 import { maySee } from '#data/roles';
+import { autoMarkSent } from '#features/documents/sent-mark';
 import { control } from '#ui/paint';
 import { readBillOn } from './bill-on-form';
 import { _expApplyBill, chargeOf } from './billing-on';
@@ -275,14 +276,19 @@ test('an invoice that was made before its maker heard of a correction follows, u
   expect(prices('anna', 'bob')).toEqual([90, undefined]);
 });
 
-test('what was billed on to an invoice that had gone out is asked for with its job', () => {
+test.each([
+  ['had gone out', [OFFICE, UTE]],
+  ['went out without it', [UTE, OFFICE]],
+])('what was billed on to an invoice that %s is asked for with its job', (_, order) => {
   const invoice: Doc = { id: 'draft', type: 'invoice', number: 'INV-1', jobId: 'anna', items: [] };
   on(OFFICE, () => put('docs', invoice));
   meet();
-  on(OFFICE, () => putWhole('docs', { ...invoice, status: 'sent', sentAt: '2026-03-02' }));
-  on(UTE, () => {
-    _expApplyBill(change('exps', 'e', { billedTo: { kind: 'doc', id: 'draft' } })!);
-  });
+  for (const device of order) {
+    on(device, () => {
+      if (device === OFFICE) autoMarkSent('draft');
+      else _expApplyBill(change('exps', 'e', { billedTo: { kind: 'doc', id: 'draft' } })!);
+    });
+  }
   expect((devices[UTE]!.docs[0] as Doc).items).toHaveLength(1);
   meet();
   expect(devices[UTE]).toEqual(devices[OFFICE]);

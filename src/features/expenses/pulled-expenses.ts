@@ -39,9 +39,10 @@ export function expensesPulled({ exps = [], jobs = [], docs = [] }: Replaced): v
 function linesDropped(doc: Doc, before: Doc): void {
   const job = find('jobs', doc.jobId);
   if (!job) return;
+  const heardUpTo = doc.sentAsOf ?? changedAt(doc, 'sentAt');
   for (const id of chargedOn(before.items)) {
     const expense = find('exps', id);
-    const isLate = changedAt(before, `items/${lineIdOf(id)}`) > changedAt(doc, 'sentAt');
+    const isLate = changedAt(before, `items/${lineIdOf(id)}`) > heardUpTo;
     if (!isLate || expense?.billedTo?.id !== doc.id || isCharged(expense)) continue;
     const billedTo = { ...expense.billedTo, kind: 'job', id: job.id } as const;
     _expApplyBill(amend('exps', id, { billedTo })!);

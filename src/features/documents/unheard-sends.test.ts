@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { joined } from '#core/record-versions';
+import type { Doc } from '#core/types';
+import { hold, lists } from '#data/lists';
+import { amend, change, find } from '#data/records';
+import { setSession } from '#data/session';
+import { tell } from '#ui/dialogs';
+import { autoMarkSent } from './sent-mark';
+import { sendsPulled } from './unheard-sends';
+
+vi.mock('#ui/dialogs', () => ({ tell: vi.fn() }));
+
+const lineAt = (price: string): Pick<Doc, 'items'> => ({
+  items: [{ id: 'l1', desc: 'Deck', qty: '1', price }],
+});
+const draft: Doc = { id: 'i', number: 'INV-001', type: 'invoice', gst: '0', ...lineAt('4000') };
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+});
+
+/** What somebody makes of the invoice at an hour of their clock. */
+function at(hour: number, who: string, was: Doc, act: () => void): Doc {
+  vi.setSystemTime(new Date(2026, 1, 4, hour));
+  setSession({ access_token: 'token', user: { id: who } });
+  hold('docs', [was]);
+  act();
+  return lists.docs[0]!;
+}
+
+test.each<[string, hour: number, price: string, reader: string, how: string | null]>([
+  ['changed after that', 11, '2000', 'bo', 'before you changed it'],
+  ['changed before that, or by a clock that is behind', 9, '2000', 'bo', 'without your change'],
+  ['changed by somebody else', 11, '2000', 'ann', null],
+  ['that still comes to the same', 11, '4000.00', 'bo', null],
+])('an invoice that went out at ten, %s', (_, hour, price, reader, how) => {
+  const start = at(8, 'ann', draft, () => change('docs', 'i', { notes: 'Thanks' }));
+  const sent = at(10, 'ann', start, () => autoMarkSent('i'));
+  const changed = at(hour, 'bo', start, () => change('docs', 'i', lineAt(price)));
+  at(12, reader, joined(changed, sent), () => sendsPulled([changed]));
+  expect(find('docs', 'i')).toMatchObject(lineAt('4000'));
+  const text = `INV-001 had gone out at $4,000.00 ${how}. It stands as it was sent.`;
+  expect(vi.mocked(tell).mock.calls).toEqual(how ? [[text]] : []);
+});
+
+test('whoever wrote an invoice hears nothing when somebody corrects and sends it', () => {
+  const written = at(9, 'bo', draft, () => change('docs', 'i', lineAt('3900')));
+  const sent = at(10, 'ann', written, () => {
+    change('docs', 'i', lineAt('4000'));
+    autoMarkSent('i');
+  });
+  at(12, 'bo', joined(written, sent), () => sendsPulled([written]));
+  expect(tell).not.toHaveBeenCalled();
+});
+
+test('whoever bills an expense on to an invoice of somebody else hears that it had gone out', () => {
+  const start = at(8, 'ann', draft, () => change('docs', 'i', { notes: 'Thanks' }));
+  const sent = at(10, 'ann', start, () => autoMarkSent('i'));
+  hold('exps', [{ id: 'e', _by: 'bo' }]);
+  const screws = { id: 'x_e', desc: 'Screws', qty: '1', price: '90', fromExpense: 'e' };
+  const changed = at(11, 'bo', start, () =>
+    amend('docs', 'i', { items: [...draft.items!, screws] }, Date.now()),
+  );
+  at(12, 'bo', joined(changed, sent), () => sendsPulled([changed]));
+  expect(tell).toHaveBeenCalledOnce();
+});
