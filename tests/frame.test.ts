@@ -193,12 +193,16 @@ describe.each([390, 1280])('Back in a browser, %i px wide,', (width) => {
     await tab.evaluate(open);
     await tab.keyboard.press('Escape');
     await tab.evaluate(() => {
-      // The second box has no room beside the first, and would have where the scrollbar is.
-      const tab = document.querySelector('#s-week')!;
-      for (const part of [0, 1]) {
-        const box = document.createElement('div');
-        box.style.cssText = `float: left; height: 40px; width: ${tab.clientWidth / 2 + 2}px`;
-        tab.children[part]!.before(box);
+      // The second part has no room beside the first, and would have where the scrollbar is.
+      const shown = document.querySelector<HTMLElement>('#s-week')!;
+      const line = document.createElement('p');
+      shown.prepend(line);
+      const width = `${line.clientWidth / 2 + 2}px`;
+      for (const part of ['One', 'Two']) {
+        const box = document.createElement('span');
+        Object.assign(box.style, { display: 'inline-block', width });
+        box.textContent = part;
+        line.append(box);
       }
       scrollTo(0, 500);
     });

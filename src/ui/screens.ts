@@ -147,8 +147,9 @@ function markPage(): void {
   const underModal = getTopModal() !== null;
   const isCovered = underScreen || underModal;
   const becomesCovered = isCovered && !root.matches('.has-screen, .has-modal');
-  // A size that is read after a change lays out the whole page, which takes long beneath a full tab.
-  const width = becomesCovered ? body.clientWidth : 0;
+  // Read after a change, it would lay out the whole page a little wider: that takes long beneath a full tab, and
+  // where texts then take fewer lines, the browser scrolls after them.
+  const room = becomesCovered ? Math.max(0, innerWidth - root.offsetWidth) : 0;
   const front = frontSurface();
   for (const part of document.querySelectorAll<HTMLElement>(BENEATH)) {
     const isBeneath = front !== undefined && part !== front;
@@ -157,7 +158,7 @@ function markPage(): void {
   root.classList.toggle('has-screen', underScreen);
   root.classList.toggle('has-modal', underModal);
   // The page keeps its width while its scrollbar, or the room for one, is away.
-  if (becomesCovered) body.style.paddingRight = `${body.clientWidth - width}px`;
+  if (becomesCovered) body.style.paddingRight = `${room}px`;
   else if (!isCovered) body.style.paddingRight = '';
   placeMessageBar();
 }
