@@ -63,9 +63,13 @@ async function openBusiness(email: string, jobs: Job[], docs: Doc[]): Promise<Pa
 
 /** Agrees to send without photos, and reads what the customer gets. */
 async function sendAnyway(page: Page, number: string): Promise<KeptMail> {
+  const last = (await newestMail(app))?.id ?? 0;
   await press(page, 'dialog', 'Send');
-  await expect.poll(async () => (await newestMail(app))?.subject).toMatch(number);
-  return (await newestMail(app))!;
+  // The invoices of the other tests have the same numbers.
+  await expect.poll(async () => (await newestMail(app))?.id ?? 0).toBeGreaterThan(last);
+  const mail = (await newestMail(app))!;
+  expect(mail.subject).toMatch(number);
+  return mail;
 }
 
 const NEEDS_INVOICE = '#needs-invoicing-section';

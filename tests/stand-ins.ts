@@ -4,6 +4,10 @@
  */
 import { vi } from 'vitest';
 
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
+vi.mock('#ui/message-bar', () => ({
+  isMessageShown: () => false,
+  toast: vi.fn(),
+  toastAction: vi.fn(),
+}));
 vi.mock('#ui/dialogs', () => ({ ask: vi.fn(), tell: vi.fn() }));
 vi.mock('#ui/flash-field', () => ({ flashField: vi.fn() }));

@@ -17,6 +17,8 @@ interface Work {
 
 /** Endless where an invoice bills a piece whole, whatever it comes to later. */
 interface Settled {
+  readonly billed: number;
+  /** With what somebody has let go beside it. */
   readonly settled: number;
   /** What the piece was worth when that was noted: what is left of it was never billed. */
   readonly noted: number;
@@ -86,7 +88,7 @@ export function settledAmounts(
     const { billed = 0, left = 0, noted = 0 } = sums.get(id) ?? {};
     // Two people may bill the same, or leave it, apart from each other.
     const settled = toCents(Math.max(billed, Math.min(billed + left, noted)));
-    return { settled, noted, isPart: settled < noted - HALF_CENT };
+    return { billed, settled, noted, isPart: settled < noted - HALF_CENT };
   };
 }
 

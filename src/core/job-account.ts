@@ -34,6 +34,8 @@ export interface Piece extends BilledPiece {
   readonly state: 'open' | 'unclear' | 'billed';
   /** Where it's billed. Two people may do so before they hear of each other, and elsewhere counts as well. */
   readonly invoices: readonly Doc[];
+  /** How much of it somebody has let go: no invoice asks for that. */
+  readonly left?: number;
   /** On what its invoices leave of a piece. */
   readonly since?: Since;
 }
@@ -163,7 +165,7 @@ function withRests(job: Job, pieces: readonly Piece[], invoices: readonly Doc[])
   const settledOf = settledAmounts(pieces, invoices, job.ongoing);
   return pieces.flatMap((piece) => {
     const { id, lines, quote, state } = piece;
-    const { settled, noted, isPart } = settledOf(id);
+    const { billed, settled, noted, isPart } = settledOf(id);
     const isOld = piece.invoices.some((invoice) => !invoice.pieces);
     // Its first invoice may have been deleted while another one bills what came on top.
     if (isOld || (state !== 'billed' && !settled)) return piece;
@@ -173,7 +175,8 @@ function withRests(job: Job, pieces: readonly Piece[], invoices: readonly Doc[])
     // A later visit costs what its series was quoted at then, whatever becomes of that quote.
     const isVisit = quote && quote.id !== id;
     const worth = isVisit ? Math.min(piece.amount, noted) : piece.amount;
-    const begun: Piece = { ...piece, amount: worth, state: 'billed', invoices: its };
+    const left = Math.max(0, Math.min(settled, worth) - billed);
+    const begun: Piece = { ...piece, amount: worth, left, state: 'billed', invoices: its };
     const amount = toCents(worth - settled);
     if (amount < HALF_CENT || worth < 0) return begun;
 

@@ -182,6 +182,16 @@ export function changedAt(record: StoredRecord, path: string): number {
   return lastChange(versionOf(record), path);
 }
 
+/** Whether a document as it `was` here holds changes under a path of which its sender hadn't heard. */
+export function isUnheard(was: Doc, path: string, sent: Doc): boolean {
+  const heard = sent.sentAsOf ?? { '*': changedAt(sent, 'sentAt') };
+  return Object.entries(timesOf(was)).some(
+    ([changed, time]) =>
+      (changed === '*' || `${changed}/`.startsWith(`${path}/`)) &&
+      time > Math.max(heard['*'] ?? 0, heard[changed] ?? 0),
+  );
+}
+
 /** When a restore has brought a record back; 0 when none did. */
 export function broughtBackAt(record: StoredRecord): number {
   return timeOf(versionOf(record), ALL_PAYMENTS);
@@ -399,7 +409,7 @@ function isKnown({ _u, _when }: StoredRecord): boolean {
   return times.every((time) => typeof time === 'number') && Math.max(...times) === _u;
 }
 
-function timesOf(record: StoredRecord): Times {
+export function timesOf(record: StoredRecord): Times {
   const times = isKnown(record) ? record._when! : { '*': asTime(record._u) };
   const payments = [...keyed(record, 'payments').keys()].map((key) => `payments/${key}`);
   const came = payments.map((path) => [path, times[path] ?? times['*'] ?? 0]);

@@ -184,8 +184,8 @@ export interface Doc extends StoredRecord {
   readonly sendTried?: boolean;
   readonly sentAt?: string;
   readonly sentBy?: string;
-  /** When what it asks for was last changed, as far as its sender had heard. */
-  readonly sentAsOf?: number;
+  /** The times of what its sender had heard of, by path as in `_when`. */
+  readonly sentAsOf?: Readonly<Record<string, number>>;
   readonly approvedAt?: string;
   readonly approvedBy?: string;
   readonly approvedExternal?: boolean;

@@ -84,6 +84,10 @@ export function placeMessageBar(): void {
   }
 }
 
+export function isMessageShown(): boolean {
+  return element('toast').classList.contains('show');
+}
+
 function hide(): void {
   clearTimeout(toastT);
   element('toast').classList.remove('show');

@@ -33,7 +33,10 @@ vi.mock('#features/jobs/job-status', () => ({
 vi.mock('./customer-links', () => ({ generateApprovalToken: () => 'token' }));
 vi.mock('./doc-fields', () => ({ docFormFields: vi.fn() }));
 vi.mock('./doc-preview', () => ({ previewInApp: vi.fn() }));
-vi.mock('./send-document', () => ({ emailWithPDF: vi.fn() }));
+vi.mock('./send-document', async (original) => ({
+  ...(await original<object>()),
+  emailWithPDF: vi.fn(),
+}));
 
 const labour: LineItem = { id: 'l_1', desc: 'Labour', qty: '1', price: '100' };
 const tiles: LineItem = { id: 'l_2', desc: 'Tiles', qty: '2', price: '30' };

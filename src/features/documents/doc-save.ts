@@ -39,8 +39,7 @@ import { viewDoc } from './doc-viewer';
 import { mayAddGst } from './invoice-gst';
 import { billAgain, endBilledJob } from './job-billing';
 import { shouldSeeMissing } from './missing-details';
-import { emailWithPDF } from './send-document';
-import { tellSent } from './unheard-sends';
+import { emailWithPDF, tellSent } from './send-document';
 import { forgottenPayments, goesWith } from './what-goes-with';
 
 /** The fields whose changes the history shows; the lines have entries of their own. */

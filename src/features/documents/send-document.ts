@@ -23,7 +23,7 @@ import { phoneFileOf } from '#services/pdf-file';
 import { pdfFailure } from '#services/pdf-page';
 import { ask } from '#ui/dialogs';
 import { flashField } from '#ui/flash-field';
-import { toast } from '#ui/message-bar';
+import { toast, toastAction } from '#ui/message-bar';
 import { closeScreen } from '#ui/screens';
 import { autoSendXeroOnIssue } from '#features/accounting/accounting-push';
 import { ensureApprovalTokenSaved } from './customer-links';
@@ -33,14 +33,13 @@ import { buildHtmlEmail, emailBody } from './doc-email';
 import { buildPDF, pdfFileName } from './doc-pdf';
 import { openPDF, previewInApp, refreshPreview } from './doc-preview';
 import { recipientOf } from './doc-recipient';
-import { refreshDoc } from './doc-viewer';
+import { refreshDoc, viewDoc } from './doc-viewer';
 import { isWithoutWrongGst } from './invoice-gst';
 import { isBilledOnce } from './job-billing';
 import { isStillToGo } from './news-before-sending';
 import { checkPhotosWarning } from './photos-question';
 import { brought, logSentEmail } from './sent-log';
 import { autoMarkSent, noteTry } from './sent-mark';
-import { tellSent } from './unheard-sends';
 
 const SECOND_PRESS_MS = 2000;
 
@@ -224,12 +223,20 @@ async function sendEmail(doc: Doc, to: string): Promise<boolean> {
     return false;
   }
   toast(`Email sent to ${to} ✓`);
-  const isTold = tellSent(find('docs', doc.id) ?? doc, doc);
+  tellSent(find('docs', doc.id) ?? doc, doc);
   if (doc.type === 'invoice') {
     guarded('invoice to the accounting service', () => autoSendXeroOnIssue(doc));
-    if (!isTold) cardPaymentNudge();
+    cardPaymentNudge();
   }
   return true;
+}
+
+/** Says so where the customer has a document as it was when it was `sent`, and no longer is. */
+export function tellSent(doc: Doc, sent: Doc): void {
+  const total = shownTotal(sent);
+  if (shownTotal(doc) === total) return;
+  const text = `${doc.number} has gone out meanwhile, at ${dollars(total)}. Send it again.`;
+  toastAction(text, 'Open', () => viewDoc(doc.id), { stays: true });
 }
 
 /**

@@ -1,5 +1,5 @@
 import { guarded } from '#core/guard';
-import { changedAt } from '#core/record-versions';
+import { timesOf } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
 import { change, find, putWhole } from '#data/records';
@@ -20,12 +20,7 @@ export function autoMarkSent(docId: string): void {
   const doc = find('docs', docId);
   if (!doc || (doc.status || 'draft') !== 'draft') return;
   const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
-  const sent = logEventOn({ ...doc, ...stamps, sentAsOf: askedAt(doc), sendTried: false }, 'sent');
+  const sent = logEventOn({ ...doc, ...stamps, sentAsOf: timesOf(doc), sendTried: false }, 'sent');
   putWhole('docs', sent);
   if (sent.type === 'invoice') guarded('job of a sent invoice', () => endBilledJob(sent.jobId));
-}
-
-/** When somebody last changed what a document asks for. */
-export function askedAt(doc: Doc): number {
-  return Math.max(changedAt(doc, 'items'), changedAt(doc, 'gst'));
 }

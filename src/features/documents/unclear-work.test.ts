@@ -136,6 +136,9 @@ test('what an invoice leaves is one question, and goes back on it while it’s a
   expect(asked()).toEqual(['INV-001 bills $2,000.00 of $4,250.00']);
   answer(leaveOut);
   expect(asked()).toEqual([]);
+  bill([{ ...deck!, price: 1900 }]);
+  expect(asked()).toEqual(['INV-001 bills $1,900.00 of $2,000.00']);
+  bill([{ ...deck!, price: 2000 }]);
   change('jobs', 'j', { price: 4100 });
   expect(asked()).toEqual(['Price went up by $100.00 since INV-001']);
 });

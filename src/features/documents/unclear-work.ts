@@ -117,9 +117,12 @@ function partQuestion(rests: readonly Piece[], { invoices }: Since, account: Job
   const numbers = new Intl.ListFormat('en-AU').format(invoices.map(({ number }) => number));
   const [bill, leave] = invoices.length > 1 ? ['bill', 'leave'] : ['bills', 'leaves'];
   const missing = sumOf(rests);
-  const worth = sumOf(
-    account.pieces.filter(({ of, invoices: its }) => !of && isOnSame(its, invoices)),
-  );
+  const begun = account.pieces.filter(({ of, invoices: its }) => !of && isOnSame(its, invoices));
+  const letGo = begun.map((piece) => ({
+    ...piece,
+    lines: [{ desc: '', qty: '1', price: piece.left ?? 0 }],
+  }));
+  const worth = sumOf(begun) - sumOf(letGo);
   const names = rests.flatMap(({ lines }) => lines.map(({ desc }) => firstPart(desc, '\n')));
   const isLeftOut = rests.every(({ since }) => since?.isLeftOut);
   const text = (money: Money) =>

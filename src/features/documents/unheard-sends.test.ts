@@ -54,6 +54,17 @@ test('whoever wrote an invoice hears nothing when somebody corrects and sends it
   expect(tell).not.toHaveBeenCalled();
 });
 
+test('whoever added a line hears that the invoice was corrected and sent without it', () => {
+  const start = at(8, 'ann', draft, () => change('docs', 'i', { notes: 'Thanks' }));
+  const rail = { id: 'l2', desc: 'Handrail', qty: '1', price: '200' };
+  const added = at(9, 'bo', start, () => change('docs', 'i', { items: [...draft.items!, rail] }));
+  const corrected = at(10, 'ann', start, () => change('docs', 'i', lineAt('4100')));
+  const sent = at(11, 'ann', corrected, () => autoMarkSent('i'));
+  at(12, 'bo', joined(added, sent), () => sendsPulled([added]));
+  const text = 'INV-001 had gone out at $4,100.00 without your change. It stands as it was sent.';
+  expect(tell).toHaveBeenCalledExactlyOnceWith(text);
+});
+
 test('whoever bills an expense on to an invoice of somebody else hears that it had gone out', () => {
   const start = at(8, 'ann', draft, () => change('docs', 'i', { notes: 'Thanks' }));
   const sent = at(10, 'ann', start, () => autoMarkSent('i'));

@@ -285,8 +285,10 @@ test.each([
   meet();
   for (const device of order) {
     on(device, () => {
-      if (device === OFFICE) autoMarkSent('draft');
-      else _expApplyBill(change('exps', 'e', { billedTo: { kind: 'doc', id: 'draft' } })!);
+      if (device === OFFICE) {
+        change('docs', 'draft', { gst: '0' });
+        autoMarkSent('draft');
+      } else _expApplyBill(change('exps', 'e', { billedTo: { kind: 'doc', id: 'draft' } })!);
     });
   }
   expect((devices[UTE]!.docs[0] as Doc).items).toHaveLength(1);

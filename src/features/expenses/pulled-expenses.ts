@@ -1,5 +1,5 @@
 /** What other people's changes make of the lines of expenses. */
-import { broughtBackAt, changedAt } from '#core/record-versions';
+import { broughtBackAt, changedAt, isUnheard } from '#core/record-versions';
 import type { Doc, LineItem, StoredRecord } from '#core/types';
 import type { Replaced } from '#data/pull';
 import { amend, find } from '#data/records';
@@ -39,11 +39,10 @@ export function expensesPulled({ exps = [], jobs = [], docs = [] }: Replaced): v
 function linesDropped(doc: Doc, before: Doc): void {
   const job = find('jobs', doc.jobId);
   if (!job) return;
-  const heardUpTo = doc.sentAsOf ?? changedAt(doc, 'sentAt');
   for (const id of chargedOn(before.items)) {
     const expense = find('exps', id);
-    const isLate = changedAt(before, `items/${lineIdOf(id)}`) > heardUpTo;
-    if (!isLate || expense?.billedTo?.id !== doc.id || isCharged(expense)) continue;
+    const isDropped = isUnheard(before, `items/${lineIdOf(id)}`, doc);
+    if (!isDropped || expense?.billedTo?.id !== doc.id || isCharged(expense)) continue;
     const billedTo = { ...expense.billedTo, kind: 'job', id: job.id } as const;
     _expApplyBill(amend('exps', id, { billedTo })!);
   }

@@ -5,11 +5,15 @@ import { hold, lists } from '#data/lists';
 import { setSession } from '#data/session';
 import { removeKey, storedKeys } from '#data/storage';
 import { desktopNotify } from '#services/notifications';
-import { toastAction } from '#ui/message-bar';
+import { isMessageShown, toastAction } from '#ui/message-bar';
 import { cardPaymentNudge, cardPaymentsPulled } from './card-payments';
 
 vi.mock('#services/notifications', () => ({ desktopNotify: vi.fn() }));
-vi.mock('#ui/message-bar', () => ({ toast: vi.fn(), toastAction: vi.fn() }));
+vi.mock('#ui/message-bar', () => ({
+  isMessageShown: vi.fn(() => false),
+  toast: vi.fn(),
+  toastAction: vi.fn(),
+}));
 
 const sent: Doc = {
   id: 'd_1',
@@ -48,7 +52,7 @@ test('a job that somebody has opened again stays open when its invoice is paid b
   expect(lists.jobs[0]?.status).toBe('confirmed');
 });
 
-test('card payments are offered once, and never to a business that has them', () => {
+test('card payments are offered once, over no other message, and never to who takes them', () => {
   vi.useFakeTimers();
   const offer = () => {
     cardPaymentNudge();
@@ -58,6 +62,9 @@ test('card payments are offered once, and never to a business that has them', ()
   offer();
   expect(toastAction).not.toHaveBeenCalled();
   BIZ.stripeAccountId = '';
+  vi.mocked(isMessageShown).mockReturnValueOnce(true);
+  offer();
+  expect(toastAction).not.toHaveBeenCalled();
   offer();
   offer();
   expect(toastAction).toHaveBeenCalledTimes(1);

@@ -16,7 +16,7 @@ import { pullOnce } from '#data/sync';
 import { crewSyncJobById } from '#features/crew/crew-dispatch';
 import { openSettings } from '#features/settings/settings-menu';
 import { desktopNotify } from '#services/notifications';
-import { toast, toastAction } from '#ui/message-bar';
+import { isMessageShown, toast, toastAction } from '#ui/message-bar';
 import { learnCardAccount } from './card-account';
 import { settleOpenCharges } from './card-charges';
 
@@ -68,10 +68,11 @@ function takePayment(invoice: Doc): void {
 /** Offers card payments after an invoice has gone out, once for a business on each device. */
 export function cardPaymentNudge(): void {
   const shown = uidKey('quorvel_stripe_nudge');
-  if (BIZ.stripeAccountId || !maySave('settings') || readText(shown) === '1') return;
-  writeText(shown, '1');
-  setTimeout(
-    () => toastAction('Want clients to pay by card?', 'Set up', openSettings),
-    NUDGE_DELAY_MS,
-  );
+  if (BIZ.stripeAccountId || !maySave('settings')) return;
+  setTimeout(() => {
+    // What somebody has to act on stays. The offer comes with the next invoice.
+    if (readText(shown) === '1' || isMessageShown()) return;
+    writeText(shown, '1');
+    toastAction('Want clients to pay by card?', 'Set up', openSettings);
+  }, NUDGE_DELAY_MS);
 }
