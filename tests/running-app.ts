@@ -274,7 +274,9 @@ async function askAgain(page: Page, method: string, address: string): Promise<vo
   // Only a request that starts from now on brings what is there by now.
   const follow = async (request: Request) => {
     if (request.method() !== method || !request.url().includes(address)) return;
-    answered = (await (await request.response())?.finished()) === null || answered;
+    const end = request.response().then((response) => response?.finished());
+    // Another one may still be on its way when the test is over.
+    answered = (await end.catch(() => undefined)) === null || answered;
   };
   page.on('request', follow);
   await expect
