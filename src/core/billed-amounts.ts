@@ -231,10 +231,10 @@ function writtenFor(
   for (const line of linesOf(invoice)) {
     const work = own.get(line.id);
     const id = noted.has(line.id) ? line.id : work?.id;
+    const of = noted.get(id);
     // A discount is no work that was left out, unless the work itself had it.
     const least = isLater ? -Infinity : Math.min(0, lineTotal(work?.line ?? null));
     const amount = Math.max(least, lineTotal(line));
-    const of = noted.get(id);
     found.add(id);
     if (of) written.set(of, (written.get(of) ?? 0) + amount);
     else typed += amount;
