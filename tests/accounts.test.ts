@@ -156,7 +156,7 @@ test('calls that find the access token expired share one new one', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'flo@example.com');
   const sent = { status: 'sent', customerName: 'Kelby Roofing', approvalToken: 'a' };
-  await storeRecords(app, 'flo@example.com', 'docs', [
+  await storeRecords(app, 'docs', 'flo@example.com', [
     { id: 'd_1', type: 'quote', ...sent },
     { id: 'd_2', type: 'invoice', ...sent },
   ]);

@@ -95,14 +95,14 @@ test('a restore beats newer data everywhere; one that the device can’t store c
   await signUp(page, email);
   const invoice = { type: 'invoice', status: 'sent', number: 'INV-001', customerName: 'Cara Fox' };
   const items = [{ id: 'l1', desc: 'Gutter', qty: 1, price: 300 }];
-  await storeRecords<Doc>(app, email, 'docs', [{ id: 'd1', ...invoice, items } as Doc]);
-  await storeRecords<Customer>(app, email, 'cust', [{ id: 'c1', name: 'Cara Fox' }]);
+  await storeRecords<Doc>(app, 'docs', email, [{ id: 'd1', ...invoice, items } as Doc]);
+  await storeRecords<Customer>(app, 'cust', email, [{ id: 'c1', name: 'Cara Fox' }]);
   await fetchNews(page);
   await openSettings(page, 'Account');
   const file = await backUp(page);
 
   // Since then the invoice was paid, its customer deleted and another one added, elsewhere too.
-  await storeRecords<Doc>(app, email, 'docs', [
+  await storeRecords<Doc>(app, 'docs', email, [
     {
       id: 'd1',
       ...invoice,
@@ -168,9 +168,9 @@ test('the day after a restore brings what the day after the backup had brought',
   const items = [{ id: 'l1', desc: 'Gutter', qty: 1, price: 300 }];
   const quote = { type: 'quote', number: 'QT-001', status: 'sent', customerName: 'Cara' } as const;
   const entry: Expense = { id: 'e1', amount: '89', date: addDays(todayStr(), -40), ...rent };
-  await storeRecords<Job>(app, email, 'jobs', [job]);
-  await storeRecords<Expense>(app, email, 'exp', [entry]);
-  await storeRecords<Doc>(app, email, 'docs', [{ id: 'q1', ...quote, items }]);
+  await storeRecords<Job>(app, 'jobs', email, [job]);
+  await storeRecords<Expense>(app, 'exp', email, [entry]);
+  await storeRecords<Doc>(app, 'docs', email, [{ id: 'q1', ...quote, items }]);
   await fetchNews(page);
   await openSettings(page, 'Account');
   const backup = JSON.parse((await backUp(page)).toString());
@@ -199,7 +199,7 @@ test('the day after a restore brings what the day after the backup had brought',
   const uploaded = { id: 'p1', label: 'before', url: `${app.backend.address}/p1.png` } as const;
   const [done] = await stored<Job>(app, 'jobs', email);
   const photos = [uploaded];
-  await saveElsewhere<Job>(app, page, email, 'jobs', [{ ...done!, photos, _u: Date.now() }]);
+  await saveElsewhere<Job>(app, page, 'jobs', email, [{ ...done!, photos, _u: Date.now() }]);
 
   await openSettings(page, 'Account');
   await choose(page, backup);
@@ -222,9 +222,9 @@ test('only this account’s backups are taken, those of older versions too', asy
   const email = 'old@example.com';
   const { page } = await app.openDevice();
   await signUp(page, email);
-  await storeRecords<SettingsGroup>(app, email, 'settings', [{ id: 'biz', name: 'Now' }]);
-  await storeRecords(app, email, 'odometer', [{ id: 'v1:2024-07-01', vid: 'v1', start: 5 }]);
-  await storeRecords(app, email, 'recur_stop', [{ id: 'se_1' }]);
+  await storeRecords<SettingsGroup>(app, 'settings', email, [{ id: 'biz', name: 'Now' }]);
+  await storeRecords(app, 'odometer', email, [{ id: 'v1:2024-07-01', vid: 'v1', start: 5 }]);
+  await storeRecords(app, 'recur_stop', email, [{ id: 'se_1' }]);
   await fetchNews(page);
   const [user] = await app.backend.database.query<{ id: string }>(
     'select id from auth.users where email = $1',
@@ -312,7 +312,7 @@ test('a business of thousands comes back on an empty device and reaches the back
   for (const [kind, records] of Object.entries(largeBusiness())) {
     // Enough for several pages down and several requests up.
     const some = (records as StoredRecord[]).filter((_, at) => at % 20 === 0);
-    await storeRecords(app, email, kind, some);
+    await storeRecords(app, kind, email, some);
     kinds.push(kind);
   }
   await fetchNews(page);

@@ -32,10 +32,10 @@ test('the bell shows how many things wait behind it, also while they change', as
   };
   const rows = page.locator('#notifs .card');
   const badge = page.locator('#notif');
-  await saveElsewhere(app, page, EMAIL, 'jobs', jobs);
+  await saveElsewhere(app, page, 'jobs', EMAIL, jobs);
   await expect.poll(() => rows.count()).toBe(9);
   expect(await badge.textContent()).toBe('9');
-  await saveElsewhere(app, page, EMAIL, 'docs', [quote]);
+  await saveElsewhere(app, page, 'docs', EMAIL, [quote]);
   await expect.poll(() => rows.count()).toBe(10);
   expect(await badge.textContent()).toBe('9+');
 
@@ -43,8 +43,8 @@ test('the bell shows how many things wait behind it, also while they change', as
   await saveElsewhere(
     app,
     page,
-    EMAIL,
     'docs',
+    EMAIL,
     jobs.slice(1).map(({ id }) => ({ id: `q${id}`, type: 'quote', status: 'sent', jobId: id })),
   );
   await expect

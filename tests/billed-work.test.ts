@@ -54,9 +54,9 @@ async function openBusiness(email: string, jobs: Job[], docs: Doc[]): Promise<Pa
   await signUp(page, email);
   // Nobody else bills the GST of a quote.
   const gstRegistered = docs.length > 0;
-  await storeRecords(app, email, 'settings', [{ id: 'tax', gstRegistered }]);
-  await storeRecords(app, email, 'jobs', jobs);
-  await storeRecords(app, email, 'docs', docs);
+  await storeRecords(app, 'settings', email, [{ id: 'tax', gstRegistered }]);
+  await storeRecords(app, 'jobs', email, jobs);
+  await storeRecords(app, 'docs', email, docs);
   await fetchNews(page);
   return page;
 }
@@ -123,7 +123,7 @@ test('a job’s price, extra quote and late expense are each billed, whatever is
   const [first, second] = await invoices();
   expect(second).toMatchObject({ items: [{ desc: 'Timber' }], bundle: false, scope: '' });
   await page.reload();
-  await storeRecords(app, email, 'docs', [{ ...step, id: 'other', jobId: null, number: 'QT-009' }]);
+  await storeRecords(app, 'docs', email, [{ ...step, id: 'other', jobId: null, number: 'QT-009' }]);
   await fetchNews(page);
   await page.waitForSelector(NEEDS_INVOICE, { state: 'hidden' });
   expect(await invoices()).toMatchObject([
@@ -139,7 +139,7 @@ test('the offered invoice follows its job, and a yes holds only for the price th
     await expect.poll(() => stored<Job>(app, 'jobs', email)).toMatchObject([{ status: 'done' }]);
     const [job] = await stored<Job>(app, 'jobs', email);
     const corrected = changedVersion(job, { ...job!, ...change }, Date.now())!;
-    await storeRecords(app, email, 'jobs', [corrected]);
+    await storeRecords(app, 'jobs', email, [corrected]);
     await fetchNews(page);
   };
   await press(page, '.tlr', 'Done');
@@ -397,7 +397,7 @@ test('a job stays invoiced when its invoice goes out while somebody deletes the 
   const page = await openBusiness(email, [{ ...deck, status: 'invoiced', doneAt }], [invoice]);
 
   await page.context().setOffline(true);
-  await storeRecords(app, email, 'docs', [{ ...invoice, status: 'sent', sentAt: doneAt }]);
+  await storeRecords(app, 'docs', email, [{ ...invoice, status: 'sent', sentAt: doneAt }]);
   await page.click('.nb[data-s="docs"]');
   await page.click('#s-docs .card:has-text("INV-001")');
   await press(page, '#docd-foot', 'Edit');

@@ -35,7 +35,7 @@ beforeAll(async () => {
   await owner.addLocatorHandler(hint, () => hint.click());
   await owner.clock.install();
   await signUp(owner, EMAIL);
-  await storeRecords(app, EMAIL, 'settings', [{ id: 'biz', name: 'Reed & Sons' }]);
+  await storeRecords(app, 'settings', EMAIL, [{ id: 'biz', name: 'Reed & Sons' }]);
 });
 
 afterAll(() => app?.close());
@@ -83,7 +83,7 @@ async function takePicture(phone: Page, open: () => Promise<void>, mark = ''): P
 
 test('a day with crew', async () => {
   const work = { date: today, status: 'confirmed' } as const;
-  await storeRecords<Job>(app, EMAIL, 'jobs', [
+  await storeRecords<Job>(app, 'jobs', EMAIL, [
     {
       id: 'fence',
       type: 'Mend the fence',
@@ -218,7 +218,7 @@ test('a day with crew', async () => {
 
 test('off the crew', async () => {
   const phone = await joinCrew('Sam');
-  await storeRecords<Job>(app, EMAIL, 'jobs', [
+  await storeRecords<Job>(app, 'jobs', EMAIL, [
     { id: 'gate', type: 'Hang a gate', date: today, status: 'confirmed' },
     { id: 'shed', type: 'Paint the shed', date: today, status: 'confirmed' },
   ]);

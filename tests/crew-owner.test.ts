@@ -75,7 +75,7 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
   await page.clock.install();
   await signUp(page, EMAIL);
   const date = localDayStr(new Date());
-  await storeRecords(app, EMAIL, 'jobs', [
+  await storeRecords(app, 'jobs', EMAIL, [
     { id: 'deck', type: 'Deck repair', date, time: '09:00', status: 'confirmed' },
     { id: 'roof', type: 'Roof leak', date, time: '13:00', status: 'confirmed' },
   ]);
@@ -130,7 +130,7 @@ test('a crew member joins, works, gets a new phone and leaves', async () => {
     time: '13:00',
     status: 'confirmed',
   } as const;
-  await saveElsewhere<Job>(app, page, EMAIL, 'jobs', [{ ...roof, _u: Date.now() }]);
+  await saveElsewhere<Job>(app, page, 'jobs', EMAIL, [{ ...roof, _u: Date.now() }]);
   await page.locator('.tlr:has-text("Roof tiles")').waitFor({ state: 'attached' });
   expect(await below()).toBeGreaterThan(100);
   await page.fill('#crewmsg-in', 'Replace them');

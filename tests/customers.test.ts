@@ -87,7 +87,7 @@ test('what one device adds, changes and deletes, the other one shows', async () 
 
   await expectNews(phone, '#client-list .card:has-text("Anna")');
   const [anna] = await stored<Customer>(app, 'cust', email);
-  await storeRecords(app, email, 'jobs', [{ id: 'tap', customerId: anna!.id }]);
+  await storeRecords(app, 'jobs', email, [{ id: 'tap', customerId: anna!.id }]);
   await expectNews(phone, '#client-list .card:has-text("1 job")');
   await press(phone, '#s-clients', 'Subbies');
   await press(phone, '#m-subbies', 'Edit Harbour Electrical');

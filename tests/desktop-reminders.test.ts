@@ -182,9 +182,9 @@ test('a window that stays open for days reminds on time, and a click opens the r
     jobId: 'j2',
   };
   const app = { backend } as RunningApp;
-  await storeRecords(app, EMAIL, 'jobs', jobs);
-  await storeRecords(app, EMAIL, 'docs', docs);
-  await storeRecords(app, EMAIL, 'todos', [todo]);
+  await storeRecords(app, 'jobs', EMAIL, jobs);
+  await storeRecords(app, 'docs', EMAIL, docs);
+  await storeRecords(app, 'todos', EMAIL, [todo]);
 
   await page.addInitScript(keepNotifications);
   await page.clock.install({ time: moment(0, '12:00') });
@@ -223,7 +223,7 @@ test('news from other devices is told once', async () => {
   const before = await shownTexts();
   const quote = { id: 'd2', number: 'QT-3', type: 'quote', approvalToken: 'a' } as const;
   const app = { backend } as RunningApp;
-  await saveElsewhere(app, page, EMAIL, 'docs', [{ ...quote, status: 'sent' }]);
+  await saveElsewhere(app, page, 'docs', EMAIL, [{ ...quote, status: 'sent' }]);
   const approved = { ...quote, status: 'approved', approvedExternal: true };
   const paid = {
     id: 'd1',
@@ -232,8 +232,8 @@ test('news from other devices is told once', async () => {
     status: 'paid',
     payments: [{ method: 'stripe', amount: 0 }],
   };
-  await saveElsewhere(app, page, EMAIL, 'docs', [approved, paid]);
-  await saveElsewhere(app, page, EMAIL, 'docs', [{ ...approved, notes: 'Gate code 12' }]);
+  await saveElsewhere(app, page, 'docs', EMAIL, [approved, paid]);
+  await saveElsewhere(app, page, 'docs', EMAIL, [{ ...approved, notes: 'Gate code 12' }]);
   await expect
     .poll(async () => (await shownTexts()).slice(before.length).sort())
     .toEqual([

@@ -27,7 +27,7 @@ async function saveDocs(
   docs: readonly (Partial<Doc> & Pick<Doc, 'id'>)[],
 ) {
   const whole = docs.map((doc) => ({ number: doc.id, date: todayStr(), ...doc }));
-  await saveElsewhere(app, page, email, 'docs', whole);
+  await saveElsewhere(app, page, 'docs', email, whole);
 }
 
 const items = [{ desc: 'Repoint the ridge', qty: '1', price: '100' }];

@@ -43,7 +43,7 @@ test('what was bought for a job is charged to its customer once, and stays an ex
   const email = 'ann@example.com';
   const { page } = await app.openDevice();
   await signUp(page, email);
-  await saveElsewhere(app, page, email, 'jobs', [JOB]);
+  await saveElsewhere(app, page, 'jobs', email, [JOB]);
   await page.click('.tl-name:has-text("Jo")');
   await press(page, '#jd-foot', '+ Expense');
   await press(page, '#m-exp', 'Save Expense');
@@ -69,7 +69,7 @@ test('what was bought for a job is charged to its customer once, and stays an ex
   await page.waitForSelector('#exp-summary div:has-text("— margin recovered") dd:text("$10.00")');
 
   // Taken off the job, nobody is charged for it any more.
-  await saveElsewhere(app, page, email, 'jobs', [{ ...JOB, lineItems: [] }]);
+  await saveElsewhere(app, page, 'jobs', email, [{ ...JOB, lineItems: [] }]);
   await press(page, '#s-exp', 'Expenses');
   await page.waitForSelector('.expense:not(:has-text("Billed on"))');
 
@@ -95,7 +95,7 @@ test('an unsent invoice follows its expense, and keeps the money on it when that
   const email = 'hal@example.com';
   const { page } = await app.openDevice();
   await signUp(page, email);
-  await saveElsewhere(app, page, email, 'jobs', [JOB, { ...JOB, id: 'j2', customerName: 'Bob' }]);
+  await saveElsewhere(app, page, 'jobs', email, [JOB, { ...JOB, id: 'j2', customerName: 'Bob' }]);
   await page.click('.tl-name:has-text("Jo")');
   await press(page, '#jd-foot', '+ Expense');
   await page.fill('#e-amount', '200');
@@ -131,10 +131,10 @@ test('two people settle what the crew has paid, and its customer pays what it sa
   const [office, ute] = await Promise.all([app.openDevice(), app.openDevice()]);
   await signUp(office.page, email);
   await logIn(ute.page, email);
-  await storeRecords(app, email, 'jobs', [JOB]);
+  await storeRecords(app, 'jobs', email, [JOB]);
   const billedTo = { kind: 'job', id: JOB.id, markupPct: 0 } as const;
   const paid = { date: today, amount: '200.00', note: 'Timber', _crewBy: 'mia', _crewNew: true };
-  await storeRecords<Expense>(app, email, 'exp', [{ id: 'e1', ...paid, billedTo, _u: 1 }]);
+  await storeRecords<Expense>(app, 'exp', email, [{ id: 'e1', ...paid, billedTo, _u: 1 }]);
   for (const { page } of [office, ute]) {
     await fetchNews(page);
     await page.click('.crew-expense');
@@ -271,10 +271,10 @@ test('a receipt is read, kept through a lost connection, and says why when it ca
 test('a restricted supervisor neither sees nor adds what the business spends', async () => {
   const [owner, { page }] = await Promise.all([app.openDevice(), app.openDevice()]);
   await signUp(owner.page, 'di@example.com');
-  await storeRecords(app, 'di@example.com', 'jobs', [JOB]);
+  await storeRecords(app, 'jobs', 'di@example.com', [JOB]);
   const billedTo = { kind: 'job', id: 'j1', at: today } as const;
   const timber: Expense = { id: 'e1', date: today, amount: '110.00', category: 'Other', billedTo };
-  await storeRecords(app, 'di@example.com', 'exp', [timber]);
+  await storeRecords(app, 'exp', 'di@example.com', [timber]);
   await signUp(page, 'ed@example.com');
   await page.click('#tb-settings');
   await press(page, '#m-settings', 'Log Out');
@@ -310,7 +310,7 @@ test('an expense with an odd field keeps no other off the tab', async () => {
     odd.map((value, at) => ({ ...right, id: `${field}_${at}`, [field]: value })),
   );
   const dateless = odd.map((date, at) => ({ ...right, id: `date_${at}`, date }));
-  await storeRecords(app, email, 'exp', [...expenses, ...dateless]);
+  await storeRecords(app, 'exp', email, [...expenses, ...dateless]);
   await fetchNews(page);
   await openTab(page);
   await page.waitForSelector(`#exp-count:has-text("${expenses.length} expenses")`);

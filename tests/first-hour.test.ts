@@ -42,7 +42,7 @@ test('a device that can’t load its business says so, and shows it once it can'
   const first = await app.openDevice();
   await signUp(first.page, email);
   const job = { id: 'j_1', date: todayStr(), time: '09:00', status: 'confirmed', type: 'Deck' };
-  await storeRecords(app, email, 'jobs', [job]);
+  await storeRecords(app, 'jobs', email, [job]);
 
   const { page } = await app.openDevice();
   const rows = '**/rest/v1/vlm_records*';
@@ -77,7 +77,7 @@ test('the invoice of the first job says what it lacks before it goes out', async
   const { page } = await app.openDevice();
   await signUp(page, email);
   const job = { id: 'j_1', date: todayStr(), status: 'confirmed', type: 'Tap', price: 80 };
-  await saveElsewhere(app, page, email, 'jobs', [{ ...job, customerName: 'Jo' }]);
+  await saveElsewhere(app, page, 'jobs', email, [{ ...job, customerName: 'Jo' }]);
   await press(page, '.tlr[data-id="j_1"]', 'Done');
   await page.waitForSelector('#m-autoinv .missing:has-text("bank details")');
   await press(page, '#m-autoinv', 'Add');

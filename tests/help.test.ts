@@ -79,7 +79,7 @@ async function walk(page: Page, path: string): Promise<void> {
 test('every path that an answer describes is there', async () => {
   const email = 'paths@example.com';
   const page = await openApp(email);
-  await storeRecords(app, email, 'crew', [{ id: 'o/2', name: 'Robbo', joinedAt: Date.now() }]);
+  await storeRecords(app, 'crew', email, [{ id: 'o/2', name: 'Robbo', joinedAt: Date.now() }]);
   // Reminders have settings only where there are reminders.
   await page.addInitScript(() => {
     const service = new Proxy({}, { get: () => async () => ({ notifications: [] }) });

@@ -116,7 +116,7 @@ test('swiping is explained to fingers alone, on a job that isn’t done yet', as
   const email = 'swiping@example.com';
   await enter(page, email, signUp);
   const date = todayStr();
-  await saveElsewhere(app, page, email, 'jobs', [
+  await saveElsewhere(app, page, 'jobs', email, [
     { id: 'done', date, time: '07:00', customerName: 'Dan', status: 'done' },
     { id: 'open', date, time: '09:00', customerName: 'Olga', status: 'confirmed' },
   ]);

@@ -47,7 +47,7 @@ test('a forwarded work order is read from its PDF and becomes a job, or somebody
   await page.waitForSelector(`#ib-fwd:has-text("${ADDRESS}")`);
 
   const agency = { name: 'Harbourline Strata', phone: '07 5550 1400' };
-  await storeRecords(app, EMAIL, 'cust', [{ id: 'c_1', ...agency }]);
+  await storeRecords(app, 'cust', EMAIL, [{ id: 'c_1', ...agency }]);
   await deliver(app, {
     from: EMAIL,
     to: ADDRESS,
@@ -194,7 +194,7 @@ test('an agency’s answer shows its own words and where the work is now, and le
 test('search opens what it finds, whatever part of it was typed', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'finder@example.com');
-  await storeRecords(app, 'finder@example.com', 'jobs', [
+  await storeRecords(app, 'jobs', 'finder@example.com', [
     { id: 'j_1', type: 'Deck', customerName: 'Anna Lund', lineItems: [{ desc: 'Merbau decking' }] },
     { id: 'j_2', type: 'Fence', customerName: 'Tom Okafor' },
   ]);

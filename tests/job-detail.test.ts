@@ -38,7 +38,7 @@ test('a finished job goes to its invoice, and opened again it stays open', async
   const { page } = await app.openDevice();
   await signUp(page, email);
   const customer = { customerName: 'Jo', custEmail: 'jo@example.com' };
-  await saveElsewhere(app, page, email, 'jobs', [{ ...job, ...customer }]);
+  await saveElsewhere(app, page, 'jobs', email, [{ ...job, ...customer }]);
   await open(page, 'Jo');
   await press(page, '#jd-foot', 'Done');
   await press(page, '#m-autoinv', 'Send Invoice ➤');
@@ -53,7 +53,7 @@ test('a finished job goes to its invoice, and opened again it stays open', async
   await expect.poll(() => storedJob(email)).toMatchObject({ status: 'confirmed' });
   // Its sent invoice must not close it when the app starts and pulls the next time.
   await page.reload();
-  await saveElsewhere(app, page, email, 'jobs', [{ ...job, id: 'j2', customerName: 'Priya' }]);
+  await saveElsewhere(app, page, 'jobs', email, [{ ...job, id: 'j2', customerName: 'Priya' }]);
   await page.waitForSelector('.tl-name:has-text("Priya")');
   await open(page, 'Jo');
   await press(page, '#jd-foot', 'Edit');
@@ -79,9 +79,9 @@ test('a paid invoice goes out again at once, or by a yes while more of its job i
     items: [{ id: 'j1', desc: 'Tap', qty: '1', price: '40' }],
     pieces: [{ id: 'j1', amount: 80, ongoing: true }],
   };
-  await storeRecords(app, email, 'docs', [half]);
+  await storeRecords(app, 'docs', email, [half]);
   const done: Job = { ...job, ...customer, status: 'done', doneAt: new Date().toISOString() };
-  await saveElsewhere(app, page, email, 'jobs', [done]);
+  await saveElsewhere(app, page, 'jobs', email, [done]);
   await open(page, 'Jo');
   await press(page, '#jd-foot', 'Send Invoice');
   // Paid in cash, it may never have left.
@@ -93,7 +93,7 @@ test('a paid invoice goes out again at once, or by a yes while more of its job i
   await press(page, 'dialog:has-text("INV-011 is paid. Send it again?")', 'Cancel');
 
   // With all of it billed nothing else can be meant.
-  await saveElsewhere(app, page, email, 'docs', [{ ...half, pieces: [{ id: 'j1' }] }]);
+  await saveElsewhere(app, page, 'docs', email, [{ ...half, pieces: [{ id: 'j1' }] }]);
   await press(page, '#jd-foot', 'Send Invoice');
   await page.waitForSelector('dialog:has-text("photos")');
 });
@@ -102,11 +102,11 @@ test('an open job follows other devices, and a note that is being written is kep
   const email = 'bob@example.com';
   const { page } = await app.openDevice();
   await signUp(page, email);
-  await saveElsewhere(app, page, email, 'jobs', [{ ...job, customerName: 'Jo' }]);
+  await saveElsewhere(app, page, 'jobs', email, [{ ...job, customerName: 'Jo' }]);
   await open(page, 'Jo');
   await page.click('text=+ Add note');
   await page.keyboard.type('Gate code 4471');
-  await saveElsewhere(app, page, email, 'jobs', [{ ...job, customerName: 'Jo Tran' }]);
+  await saveElsewhere(app, page, 'jobs', email, [{ ...job, customerName: 'Jo Tran' }]);
   await page.waitForSelector('#jd-title:has-text("Jo Tran")');
   await press(page, '#m-jobd', 'Save Note');
   await expectMessage(page, 'Note saved');

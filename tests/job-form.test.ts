@@ -86,7 +86,7 @@ test('an approved quote gets the job that its own form saves, and it stays', asy
     customerName: 'Kelby Roofing',
     approvedAt: new Date().toISOString(),
   };
-  await storeRecords(app, 'bob@example.com', 'docs', [quote]);
+  await storeRecords(app, 'docs', 'bob@example.com', [quote]);
   await page.reload();
 
   const schedule = async () => {
@@ -124,7 +124,7 @@ test('Escape closes a job’s form only while it holds no line that isn’t save
   await signUp(page, 'cyd@example.com');
   const saved = { id: 'l', desc: 'Posts', qty: '1', price: 20 };
   const job: Job = { id: 'j', type: 'Deck', date: todayStr(), customerName: 'Flo' };
-  await storeRecords(app, 'cyd@example.com', 'jobs', [{ ...job, lineItems: [saved] }]);
+  await storeRecords(app, 'jobs', 'cyd@example.com', [{ ...job, lineItems: [saved] }]);
   await page.reload();
   await page.click('.nb[data-s="jobs"]');
   await page.click('#jobs-list .card-title');

@@ -86,13 +86,13 @@ test('a day as it is worked: booked, timed, swiped done, and its logbook writes 
   const email = 'ann@example.com';
   const { context, page } = await app.openDevice();
   await signUp(page, email);
-  await storeRecords(app, email, 'settings', [{ ...HOME, timerEnabled: true }]);
-  await storeRecords(app, email, 'docs', [VISIT]);
-  await storeRecords(app, email, 'jobs', [TAP, DECK, { ...DECK, id: 'rail', time: '14:00' }]);
-  await storeRecords(app, email, 'todos', [{ id: 'td_1', text: 'Screws', date: today, ts: 1 }]);
+  await storeRecords(app, 'settings', email, [{ ...HOME, timerEnabled: true }]);
+  await storeRecords(app, 'docs', email, [VISIT]);
+  await storeRecords(app, 'jobs', email, [TAP, DECK, { ...DECK, id: 'rail', time: '14:00' }]);
+  await storeRecords(app, 'todos', email, [{ id: 'td_1', text: 'Screws', date: today, ts: 1 }]);
   const yesterday = addDays(today, -1);
   const lastReading = { id: `v1:${yesterday}`, vid: 'v1', date: yesterday, start: 45_228 };
-  await storeRecords(app, email, 'odometer', [lastReading]);
+  await storeRecords(app, 'odometer', email, [lastReading]);
   await asPhoneApp({ context, page });
   await page.fill('#odo-reading', '4523');
   await page.press('#odo-reading', 'Enter');
@@ -166,7 +166,7 @@ test('nobody is asked for the odometer once somebody else has read it', async ()
   await asPhoneApp({ context, page });
   await page.waitForSelector('#odo-prompt');
   const reading = { id: `v1:${today}`, vid: 'v1', date: today, start: 45_230 };
-  await saveElsewhere(app, page, email, 'odometer', [reading]);
+  await saveElsewhere(app, page, 'odometer', email, [reading]);
   await page.waitForSelector('#odo-prompt', { state: 'hidden' });
 });
 
@@ -176,12 +176,12 @@ test('a mistyped odometer reading is put right, whatever arrives meanwhile', asy
   await signUp(page, email);
   const yesterday = addDays(today, -1);
   const lastReading = { id: `v1:${yesterday}`, vid: 'v1', date: yesterday, start: 30_027 };
-  await storeRecords(app, email, 'odometer', [lastReading]);
+  await storeRecords(app, 'odometer', email, [lastReading]);
   await asPhoneApp({ context, page });
   await page.fill('#odo-reading', '30330');
   await press(page, '#odo-prompt', 'Save Odometer Reading');
   await press(page, '#m-odogap', "No — I'll sort it manually");
-  await saveElsewhere(app, page, email, 'jobs', [TAP]);
+  await saveElsewhere(app, page, 'jobs', email, [TAP]);
   await page.waitForSelector('[data-id="tap"]');
   expect(await page.inputValue('#odo-reading')).toBe('30330');
   await page.fill('#odo-reading', '30031');
@@ -197,9 +197,9 @@ test('after a weekend the phone asks for its private km until somebody answers',
   await signUp(page, email);
   const friday = addDays(today, -3);
   const drive: Trip = { id: 'k_1', date: friday, from: 'Home', to: 'Depot', km: 46, totalKm: 46 };
-  await storeRecords(app, email, 'km', [drive]);
+  await storeRecords(app, 'km', email, [drive]);
   const lastReading = { id: `v1:${friday}`, vid: 'v1', date: friday, start: 45_000 };
-  await storeRecords(app, email, 'odometer', [lastReading]);
+  await storeRecords(app, 'odometer', email, [lastReading]);
   await asPhoneApp({ context, page });
   const read = async (reading: string) => {
     await page.fill('#odo-reading', reading);
@@ -262,8 +262,8 @@ test('two devices that log the same drive make one trip', async () => {
   const email = 'bob@example.com';
   const { context, page } = await app.openDevice();
   await signUp(page, email);
-  await saveElsewhere(app, page, email, 'settings', [HOME]);
-  await saveElsewhere(app, page, email, 'jobs', [TAP]);
+  await saveElsewhere(app, page, 'settings', email, [HOME]);
+  await saveElsewhere(app, page, 'jobs', email, [TAP]);
   const other = await app.openDevice();
   await logIn(other.page, email);
   await other.page.waitForSelector('[data-id="tap"] .tl-km');
@@ -289,8 +289,8 @@ test('the next press fills in the distance of a trip that was logged without one
   const email = 'dee@example.com';
   const { context, page } = await app.openDevice();
   await signUp(page, email);
-  await saveElsewhere(app, page, email, 'settings', [HOME]);
-  await saveElsewhere(app, page, email, 'jobs', [TAP]);
+  await saveElsewhere(app, page, 'settings', email, [HOME]);
+  await saveElsewhere(app, page, 'jobs', email, [TAP]);
   // Once the page hears that the signal is back, it would fill it in by itself.
   await context.route('**/google-route', (route) => route.abort());
   await page.click('[data-id="tap"] .tl-km');
@@ -304,8 +304,8 @@ test('a corrected address changes the kilometres, whoever corrects it and once t
   const email = 'flo@example.com';
   const { context, page } = await app.openDevice();
   await signUp(page, email);
-  await saveElsewhere(app, page, email, 'settings', [HOME]);
-  await saveElsewhere(app, page, email, 'jobs', [TAP]);
+  await saveElsewhere(app, page, 'settings', email, [HOME]);
+  await saveElsewhere(app, page, 'jobs', email, [TAP]);
   await page.click('[data-id="tap"] .tl-km');
   await expectMessage(page, 'km logged (Home → 2 Bay St)');
   const correct = async (device: Page, address: string) => {
@@ -347,7 +347,7 @@ test('a trip is booked on the Schedule, logged when it is done, and corrected by
   const { page } = await app.openDevice();
   await page.clock.install();
   await signUp(page, email);
-  await saveElsewhere(app, page, email, 'settings', [HOME]);
+  await saveElsewhere(app, page, 'settings', email, [HOME]);
   await page.click('#quick-add-btn');
   await press(page, '#quick-add', 'New Trip');
   await press(page, '#m-km', 'Save Trip');
@@ -365,7 +365,7 @@ test('a trip is booked on the Schedule, logged when it is done, and corrected by
   await expect.poll(() => logged(email)).toHaveLength(1);
   const [booked] = await logged(email);
   const changed = { ...booked!, purpose: 'Decking', _u: Date.now() };
-  await saveElsewhere(app, page, email, 'km', [changed]);
+  await saveElsewhere(app, page, 'km', email, [changed]);
   await page.click('#k-when-toggle');
   await page.fill('#k-time', '06:30');
   await press(page, '#m-km', 'Save Trip');
@@ -382,7 +382,7 @@ test('a trip is booked on the Schedule, logged when it is done, and corrected by
 
   // A job without an address is driven to all the same, from the one before it.
   const before = { ...DECK, time: '07:00' };
-  await saveElsewhere(app, page, email, 'jobs', [{ ...TAP, address: '' }, before]);
+  await saveElsewhere(app, page, 'jobs', email, [{ ...TAP, address: '' }, before]);
   await page.click('[data-id="deck"] .tl-km');
   await expectMessage(page, 'km logged (Home → 9 Dock Rd)');
   // The message that offers it leaves after six seconds.

@@ -32,7 +32,7 @@ const CLIENTS = [
 async function openInboxOf(email: string): Promise<Page> {
   const { page } = await app.openDevice();
   await signUp(page, email);
-  await storeRecords(app, email, 'cust', CLIENTS);
+  await storeRecords(app, 'cust', email, CLIENTS);
   await fetchNews(page);
   await page.click('.nb[data-s="inbox"]');
   return page;
@@ -169,7 +169,7 @@ test('a message is tidied without losing a fact, and shows in its document’s d
   const email = 'writer@example.com';
   const page = await openInboxOf(email);
   const quote = { id: 'd_1', number: 'QT-001', type: 'quote', customerId: 'c_2', items: [] };
-  await storeRecords(app, email, 'docs', [{ ...quote, jobId: 'j_1' }]);
+  await storeRecords(app, 'docs', email, [{ ...quote, jobId: 'j_1' }]);
   await fetchNews(page);
   await page.click('.nb[data-s="docs"]');
   await page.click('#s-docs .card:has-text("QT-001")');

@@ -44,7 +44,7 @@ test('a record with an odd field takes no other off the lists', async () => {
     subbies: oddOnes({ name: 'Right', abn: '51 824 753 556', phone: '0412 345 678', note: 'Hi' }),
   };
   for (const [type, records] of Object.entries(lists)) {
-    await storeRecords(app, email, type, records);
+    await storeRecords(app, type, email, records);
   }
   await page.reload();
   await page.waitForSelector('#tl-list [data-id="right"]');

@@ -28,7 +28,7 @@ async function pay(page: Page, amount: string | null, message: string): Promise<
 test('a quote goes out, becomes an invoice and is paid in two parts', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'ann@example.com');
-  await saveElsewhere(app, page, 'ann@example.com', 'settings', [
+  await saveElsewhere(app, page, 'settings', 'ann@example.com', [
     { id: 'tax', gstRegistered: true },
   ]);
   await page.click('[data-s="docs"]');

@@ -55,7 +55,7 @@ async function sendAnyway(page: Page, place: string, button: string): Promise<vo
 async function receiveOrder(email: string): Promise<{ page: Page; manager: Page }> {
   const { page } = await app.openDevice();
   await signUp(page, email);
-  await storeRecords(app, email, 'settings', [
+  await storeRecords(app, 'settings', email, [
     { id: 'biz', name: 'Reed & Sons' },
     { id: 'tax', gstRegistered: true },
   ]);

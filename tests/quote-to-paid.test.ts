@@ -49,7 +49,7 @@ async function takeCards(): Promise<void> {
   );
   const stripeAccountId = await openBusinessAccount(query, account!.owner, EMAIL);
   await submitCardDetails(query, stripeAccountId, true);
-  await storeRecords(app, EMAIL, 'settings', [{ id: 'money', stripeAccountId }]);
+  await storeRecords(app, 'settings', EMAIL, [{ id: 'money', stripeAccountId }]);
 }
 
 /** The one record that is paid, as soon as the backend has it. */
@@ -70,7 +70,7 @@ function quarter(offset: 0 | -1): [string, string] {
 test('from a first quote to the money in the books', async () => {
   const { page } = await app.openDevice();
   await signUp(page, EMAIL);
-  await saveElsewhere(app, page, EMAIL, 'settings', [{ id: 'tax', gstRegistered: true }]);
+  await saveElsewhere(app, page, 'settings', EMAIL, [{ id: 'tax', gstRegistered: true }]);
   await takeCards();
 
   await page.click('[data-s="docs"]');

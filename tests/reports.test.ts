@@ -58,11 +58,11 @@ test('the year’s income is on one screen, and in the files for the accountant'
   const { page } = await app.openDevice();
   const email = 'ann@example.com';
   await signUp(page, email);
-  await storeRecords(app, email, 'settings', [{ id: 'tax', gstRegistered: true }]);
-  await storeRecords(app, email, 'exp', [FUEL]);
-  await storeRecords(app, email, 'km', [TRIP]);
-  await storeRecords(app, email, 'vehicles', VEHICLES);
-  await saveElsewhere(app, page, email, 'docs', [INVOICE]);
+  await storeRecords(app, 'settings', email, [{ id: 'tax', gstRegistered: true }]);
+  await storeRecords(app, 'exp', email, [FUEL]);
+  await storeRecords(app, 'km', email, [TRIP]);
+  await storeRecords(app, 'vehicles', email, VEHICLES);
+  await saveElsewhere(app, page, 'docs', email, [INVOICE]);
   await page.click('.nb[data-s="income"]');
 
   // Received, outstanding, invoiced and the number of invoices.
@@ -95,6 +95,6 @@ test('the year’s income is on one screen, and in the files for the accountant'
 
   // Somebody changes the accounting method on another device: the invoice is June's again.
   const tax = { id: 'tax', gstRegistered: true, accountingMethod: 'accruals' };
-  await saveElsewhere(app, page, email, 'settings', [tax]);
+  await saveElsewhere(app, page, 'settings', email, [tax]);
   await expect.poll(() => figures(page)).toEqual(['$0', '$0', '$0', '0']);
 });

@@ -45,7 +45,7 @@ beforeAll(async () => {
       return { id: `e${at}`, amount: '2640.00', billedTo: { kind: 'job', id: 'j1' }, ...crew };
     }),
   };
-  for (const [type, list] of Object.entries(records)) await storeRecords(app, OWNER, type, list);
+  for (const [type, list] of Object.entries(records)) await storeRecords(app, type, OWNER, list);
 });
 
 afterAll(() => app?.close());

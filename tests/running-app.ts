@@ -215,8 +215,8 @@ export async function addCustomer(page: Page, name: string): Promise<void> {
 /** Puts records into an account's business on the backend. */
 export async function storeRecords<T extends StoredRecord>(
   { backend }: RunningApp,
-  email: string,
   type: string,
+  email: string,
   records: readonly T[],
 ): Promise<void> {
   await backend.database.query(
@@ -251,11 +251,11 @@ export async function newestMail({ backend }: RunningApp): Promise<KeptMail | un
 export async function saveElsewhere<T extends StoredRecord>(
   app: RunningApp,
   page: Page,
-  email: string,
   type: string,
+  email: string,
   records: readonly T[],
 ): Promise<void> {
-  await storeRecords(app, email, type, records);
+  await storeRecords(app, type, email, records);
   await fetchNews(page);
 }
 

@@ -21,7 +21,7 @@ afterAll(() => app?.close());
 
 async function bookElsewhere(page: Page, email: string, jobs: readonly Job[]): Promise<void> {
   const confirmed = jobs.map((job): Job => ({ status: 'confirmed', ...job }));
-  await saveElsewhere(app, page, email, 'jobs', confirmed);
+  await saveElsewhere(app, page, 'jobs', email, confirmed);
   await page.waitForSelector(`.tlr[data-id="${jobs.at(-1)?.id}"]`);
 }
 

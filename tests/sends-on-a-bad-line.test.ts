@@ -124,7 +124,7 @@ async function openInvoice(number: string, price = '100'): Promise<void> {
     custEmail: `${number}@example.com`,
     items: [{ desc: 'Tap', qty: '1', price }],
   };
-  await saveElsewhere(app, page, EMAIL, 'docs', [invoice]);
+  await saveElsewhere(app, page, 'docs', EMAIL, [invoice]);
   await page.click(`#s-docs .card:has-text("${number}")`);
 }
 

@@ -62,7 +62,7 @@ test('jobs are booked around one another, whoever saved them', async () => {
   await newJob(page, 'Dan', 'Gutter');
   expect(await bands(page)).toEqual(['7:00am – 9:00am', '11:00am – 4:00pm']);
   const elsewhere: Job = { id: 'j_1', date: TUESDAY, time: '12:00', customerName: 'Eve' };
-  await saveElsewhere(app, page, 'ann@example.com', 'jobs', [elsewhere]);
+  await saveElsewhere(app, page, 'jobs', 'ann@example.com', [elsewhere]);
   await expect
     .poll(() => bands(page))
     .toEqual(['7:00am – 9:00am', '11:00am – 12:00pm', '1:00pm – 4:00pm']);
@@ -99,8 +99,8 @@ test('a crew member gets the job into a diary of their own', async () => {
   const mine: Job = { id: 'j_1', date: TUESDAY, time: '07:00', duration: '9 hr' };
   const sams: Job = { ...mine, id: 'j_2', duration: '2 hr', assignedTo: 'crew/1' };
   const sam: CrewMember = { id: 'crew/1', name: 'Sam' };
-  await storeRecords(app, 'bob@example.com', 'crew', [sam]);
-  await saveElsewhere(app, page, 'bob@example.com', 'jobs', [mine, sams]);
+  await storeRecords(app, 'crew', 'bob@example.com', [sam]);
+  await saveElsewhere(app, page, 'jobs', 'bob@example.com', [mine, sams]);
 
   await newJob(page, 'Cara', 'Deck');
   await expect.poll(() => bands(page)).toEqual([]);

@@ -37,7 +37,7 @@ test.each([390, 1280])('at %i px no tab scrolls sideways', async (width) => {
   const email = `${width}@example.com`;
   await signUp(page, email);
   for (const [type, record] of Object.entries(BUSINESS)) {
-    await storeRecords(app, email, type, [{ id: 'r1', ...record }]);
+    await storeRecords(app, type, email, [{ id: 'r1', ...record }]);
   }
   await page.reload();
   await page.waitForSelector('#tl-list .tlr');

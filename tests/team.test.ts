@@ -59,7 +59,7 @@ test('the owner invites a supervisor, who accepts, works in the business and is 
     `select id as _by from auth.users where email = 'bea@example.com'`,
   );
   const deck = { id: 'j1', type: 'Deck', status: 'confirmed', ...bea };
-  await saveElsewhere(app, page, 'ann@example.com', 'jobs', [deck]);
+  await saveElsewhere(app, page, 'jobs', 'ann@example.com', [deck]);
   await press(page, '#m-set-team', 'Back');
   await press(page, '#m-settings', 'Back');
   await page.click('.nb[data-s="jobs"]');

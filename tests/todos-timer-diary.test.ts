@@ -35,7 +35,7 @@ async function openBusiness(email: string): Promise<Page> {
 async function openWithJobs(email: string): Promise<Page> {
   const page = await openBusiness(email);
   const job: Partial<Job> = { status: 'confirmed', date: todayStr() };
-  await saveElsewhere(app, page, email, 'jobs', [
+  await saveElsewhere(app, page, 'jobs', email, [
     { ...job, id: 'j_ann', customerName: 'Ann' },
     { ...job, id: 'j_bob', customerName: 'Bob' },
   ]);
@@ -115,7 +115,7 @@ test('two people correct a session, and what each of them changed stands', async
   await logIn(ute, email);
   const at = (time: string) => new Date(`${addDays(todayStr(), -1)}T${time}`).toISOString();
   const session = { id: 's1', jobId: 'j_ann', start: at('09:00:42'), end: at('10:00:07') };
-  await storeRecords<TimeEntry>(app, email, 'times', [session]);
+  await storeRecords<TimeEntry>(app, 'times', email, [session]);
   for (const page of [office, ute]) {
     await fetchNews(page);
     await openJob(page, 'Ann');

@@ -59,7 +59,7 @@ test.each<[what: string, answer: (route: Route) => unknown]>([
 
 test('a new device keeps trying until it has the business', async () => {
   await signUp((await app.openDevice()).page, 'ann@example.com');
-  await storeRecords(app, 'ann@example.com', 'cust', [{ id: 'c1', name: 'From before' }]);
+  await storeRecords(app, 'cust', 'ann@example.com', [{ id: 'c1', name: 'From before' }]);
   const { context, page } = await app.openDevice();
   await page.clock.install();
   await context.route('**/vlm_records*', (route) => route.abort());

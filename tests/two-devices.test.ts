@@ -93,7 +93,7 @@ test('a visit of a series that both finish has one next visit', async () => {
   const email = 'cy@example.com';
   const devices = await twoDevices(email);
   const visit: Job = { id: 'mow', date: todayStr(), status: 'confirmed', customerName: 'Flo' };
-  await storeRecords(app, email, 'jobs', [{ ...visit, seriesId: 's_1', seriesFreq: '7' }]);
+  await storeRecords(app, 'jobs', email, [{ ...visit, seriesId: 's_1', seriesFreq: '7' }]);
   for (const { page } of devices) {
     await fetchNews(page);
     await page.click('.nb[data-s="week"]');
@@ -119,10 +119,10 @@ test('work that both bill, book and settle without hearing of each other is ther
   const email = 'deb@example.com';
   const devices = await twoDevices(email);
   const work = { customerName: 'Flo', items: [{ id: 'l1', desc: 'Deck', qty: 1, price: 90 }] };
-  await storeRecords<Job>(app, email, 'jobs', [
+  await storeRecords<Job>(app, 'jobs', email, [
     { id: 'tap', date: todayStr(), status: 'confirmed', customerName: 'Gus', price: 80 },
   ]);
-  await storeRecords<Doc>(app, email, 'docs', [
+  await storeRecords<Doc>(app, 'docs', email, [
     { id: 'deck', number: 'QT-001', type: 'quote', status: 'approved', ...work },
     { id: 'bill', number: 'INV-001', type: 'invoice', status: 'sent', ...work },
   ]);
@@ -163,8 +163,8 @@ test('what depends on a price or a status follows on the device that shows it', 
   const [{ page: office }, { page: ute }] = await twoDevices(email);
   const work = { customerName: 'Flo', date: todayStr() };
   const items = [{ id: 'l1', desc: 'Deck', qty: 1, price: 250 }];
-  await storeRecords<Job>(app, email, 'jobs', [{ ...work, id: 'deck', status: 'invoiced' }]);
-  await storeRecords<Doc>(app, email, 'docs', [
+  await storeRecords<Job>(app, 'jobs', email, [{ ...work, id: 'deck', status: 'invoiced' }]);
+  await storeRecords<Doc>(app, 'docs', email, [
     {
       ...work,
       id: 'bill',
@@ -204,10 +204,10 @@ test('an invoice that both mail arrives once, and what both record of it came in
   const devices = await twoDevices(email);
   const items = [{ id: 'l1', desc: 'Deck', qty: 1, price: 90 }];
   const invoice = { id: 'deck', number: 'INV-001', type: 'invoice', status: 'draft' } as const;
-  await storeRecords<Doc>(app, email, 'docs', [
+  await storeRecords<Doc>(app, 'docs', email, [
     { ...invoice, items, date: todayStr(), customerName: 'Flo', custEmail: 'flo@example.com' },
   ]);
-  await storeRecords(app, email, 'settings', [{ id: 'settings', email: 'eve at home' }]);
+  await storeRecords(app, 'settings', email, [{ id: 'settings', email: 'eve at home' }]);
   for (const { page } of devices) {
     await fetchNews(page);
     await page.click('.nb[data-s="docs"]');
@@ -248,7 +248,7 @@ test('two customers get two numbers, and who has a PDF already keeps theirs', as
   const email = 'fay@example.com';
   const [office, ute] = await twoDevices(email);
   const business = { name: 'Fay’s Fences', abn: '51 824 753 556', payid: '0400 000 000' };
-  await storeRecords(app, email, 'settings', [{ id: 'settings', ...business }]);
+  await storeRecords(app, 'settings', email, [{ id: 'settings', ...business }]);
   const write = async ({ page }: Device, name: string, button: string) => {
     await page.click('#quick-add-btn');
     await page.click('#qa-newinvoice');
@@ -299,7 +299,7 @@ test('a business of thousands comes down whole, page by page', async () => {
   const { page } = await app.openDevice();
   await signUp(page, 'bob@example.com');
   const customers = Array.from({ length: 2500 }, (_, at) => ({ id: `c${at}`, name: `No. ${at}` }));
-  await storeRecords(app, 'bob@example.com', 'cust', customers);
+  await storeRecords(app, 'cust', 'bob@example.com', customers);
   const ute = await app.openDevice();
   const pages: number[] = [];
   ute.page.on('response', async (response) => {
@@ -323,14 +323,14 @@ test('an invoice comes back when somebody was paid for it before they heard that
   const email = 'ida@example.com';
   const devices = await twoDevices(email);
   const [{ page: office }, { page: ute, context }] = devices;
-  await storeRecords<Job>(app, email, 'jobs', [
+  await storeRecords<Job>(app, 'jobs', email, [
     { id: 'deck', date: todayStr(), status: 'invoiced', price: 90, customerName: 'Flo' },
   ]);
   const items = [{ id: 'deck', desc: 'Deck', qty: 1, price: 90 }];
   const cash = { id: 'p', amount: 30, date: new Date().toISOString(), method: 'cash' };
   const paid = { payments: [cash], amountPaid: 30 };
   const ofJob = { jobId: 'deck', customerName: 'Flo', pieces: [{ id: 'deck' }] };
-  await storeRecords<Doc>(app, email, 'docs', [
+  await storeRecords<Doc>(app, 'docs', email, [
     { id: 'bill', number: 'INV-001', type: 'invoice', status: 'sent', items, ...ofJob, ...paid },
   ]);
   for (const { page } of devices) {
@@ -366,13 +366,13 @@ test('a job that one opens again stays booked, whatever the other one sends or i
   const [{ page: office }, { page: ute, context }] = devices;
   const doneAt = new Date(Date.now() - 60_000).toISOString();
   const ofJob = { jobId: 'deck', customerName: 'Flo', custEmail: 'flo@example.com' };
-  await storeRecords<Job>(app, email, 'jobs', [
+  await storeRecords<Job>(app, 'jobs', email, [
     { id: 'deck', date: todayStr(), status: 'invoiced', doneAt, price: 90, customerName: 'Flo' },
   ]);
   const line = { id: 'l', desc: 'Deck', qty: 1, price: 90 };
   const invoice = { id: 'bill', number: 'INV-001', type: 'invoice', status: 'sent' } as const;
   const extra = { id: 'rail', number: 'QT-002', type: 'quote', status: 'draft' } as const;
-  await storeRecords<Doc>(app, email, 'docs', [
+  await storeRecords<Doc>(app, 'docs', email, [
     { ...invoice, items: [line], pieces: [{ id: 'deck' }], sentAt: doneAt, ...ofJob },
     { ...extra, items: [line], ...ofJob },
   ]);
@@ -430,7 +430,7 @@ test('whoever sends an invoice hears first what others have done to it', async (
     custEmail: 'sue@example.com',
     items: [{ desc: 'Tap', qty: '1', price }],
   });
-  await storeRecords(app, email, 'docs', [invoice('INV-001', '100'), invoice('INV-002', '100')]);
+  await storeRecords(app, 'docs', email, [invoice('INV-001', '100'), invoice('INV-002', '100')]);
   const open = async (on: Page, number: string) => {
     await openTab(on, 'docs');
     await on.click(`#s-docs .card:has-text("${number}")`);
@@ -457,7 +457,7 @@ test('whoever sends an invoice hears first what others have done to it', async (
   await press(page, '#m-docd', 'Back');
 
   await open(page, 'INV-002');
-  await storeRecords(app, email, 'docs', [invoice('INV-002', '300')]);
+  await storeRecords(app, 'docs', email, [invoice('INV-002', '300')]);
   await send(page);
   await page.getByText('INV-002 comes to $300.00 now. Send it?').waitFor();
   await press(page, 'dialog', 'Send');
@@ -483,7 +483,7 @@ test('an invoice stands as its customer got it, and whoever hadn’t heard of th
     customerName: 'Flo',
     items: [{ id: 'l1', desc: 'Deck', qty: '1', price: '4000' }],
   });
-  await storeRecords(app, email, 'docs', [invoice('INV-001'), invoice('INV-002')]);
+  await storeRecords(app, 'docs', email, [invoice('INV-001'), invoice('INV-002')]);
   const open = async (page: Page, number: string) => {
     await openTab(page, 'docs');
     await page.click(`#s-docs .card:has-text("${number}")`);

@@ -30,10 +30,10 @@ afterAll(async () => {
 test('a job is finished by voice, and its price asked for beside a small quote before it’s sent', async () => {
   const { page } = await app.openDevice();
   await signUp(page, OWNER);
-  await storeRecords<Customer>(app, OWNER, 'cust', [
+  await storeRecords<Customer>(app, 'cust', OWNER, [
     { id: 'c_mary', name: 'Mary Walsh', email: 'mary@example.com' },
   ]);
-  await storeRecords<Job>(app, OWNER, 'jobs', [
+  await storeRecords<Job>(app, 'jobs', OWNER, [
     {
       id: 'deck',
       date: todayStr(),
@@ -43,7 +43,7 @@ test('a job is finished by voice, and its price asked for beside a small quote b
       customerId: 'c_mary',
     },
   ]);
-  await storeRecords<Doc>(app, OWNER, 'docs', [
+  await storeRecords<Doc>(app, 'docs', OWNER, [
     {
       id: 'step',
       number: 'QT-001',

@@ -41,7 +41,7 @@ beforeAll(async () => {
   app = await startApp({}, mic.flags);
   ({ page } = await app.openDevice());
   await signUp(page, OWNER);
-  await storeRecords<Customer>(app, OWNER, 'cust', [
+  await storeRecords<Customer>(app, 'cust', OWNER, [
     { id: 'c_mary', name: 'Mary Walsh', email: 'mary@example.com', address: '1 Gum St' },
     { id: 'c_sarah', name: 'Sarah Mitchell', address: '2 Fern Rd' },
     { id: 'c_joanna', name: 'Joanna Lee', email: 'joanna@example.com' },
@@ -163,7 +163,7 @@ test('what is discarded, or left, is never saved', async () => {
 });
 
 test('on a drive with a radio and a sat-nav, only a whole answer counts', async () => {
-  await saveElsewhere<Doc>(app, page, OWNER, 'docs', [
+  await saveElsewhere<Doc>(app, page, 'docs', OWNER, [
     {
       id: 'roof',
       number: 'INV-007',

@@ -61,9 +61,9 @@ describe.each(['taps', 'spoken answers'])('with %s', (way) => {
   beforeAll(async () => {
     ({ page } = await app.openDevice());
     await signUp(page, email);
-    await storeRecords(app, email, 'cust', CUSTOMERS);
-    await storeRecords(app, email, 'jobs', JOBS);
-    await storeRecords(app, email, 'docs', [INVOICE]);
+    await storeRecords(app, 'cust', email, CUSTOMERS);
+    await storeRecords(app, 'jobs', email, JOBS);
+    await storeRecords(app, 'docs', email, [INVOICE]);
     await page.reload();
     if (isSpoken) await giveRecogniser(page);
     await openVoice(page);
