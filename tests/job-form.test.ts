@@ -6,6 +6,7 @@ import {
   expectMessage,
   press,
   type RunningApp,
+  saveElsewhere,
   signUp,
   startApp,
   stored,
@@ -136,4 +137,21 @@ test('Escape closes a job’s form only while it holds no line that isn’t save
   await page.click('.job-lines li:has-text("Sleepers") >> text=Remove');
   await page.press('#j-type', 'Escape');
   await page.waitForSelector('#m-job', { state: 'hidden' });
+});
+
+test('whoever is registered for GST reads that a job’s price is before it', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'dee@example.com');
+  const examples = async () => {
+    await newJob(page);
+    const shown = await page.$$eval('#j-price, #j-line-price', (fields) =>
+      fields.map((field) => (field as HTMLInputElement).placeholder),
+    );
+    await press(page, '#m-job', 'Back');
+    return shown;
+  };
+  expect(await examples()).toEqual(['0.00', '0.00']);
+  const tax = { id: 'tax', gstRegistered: true };
+  await saveElsewhere(app, page, 'settings', 'dee@example.com', [tax]);
+  await expect.poll(examples).toEqual(['before GST', 'before GST']);
 });

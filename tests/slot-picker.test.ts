@@ -145,3 +145,23 @@ test('a reminder that is saved isn’t called unsaved any more', async () => {
   await press(page, '#m-todo', 'Save To-Do');
   await page.waitForSelector('#toast.show', { state: 'detached' });
 });
+
+test('the best slots stay in sight over today, and a later day comes to the top', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'eve@example.com');
+  await page.click('#quick-add-btn');
+  await page.click('#qa-newjob');
+  await page.fill('#j-cname', 'Cara');
+  await page.click('#j-when-toggle');
+  await stopTime(page);
+  const seesBest = async (date: string) => {
+    await page.fill('#j-date', date);
+    await page.click('#j-when-btn');
+    await page.clock.runFor(1000);
+    const top = await page.$eval('#slot-list', (list) => list.scrollTop);
+    await press(page, '#m-slotpick', 'Back');
+    return top === 0;
+  };
+  expect(await seesBest(todayStr())).toBe(true);
+  expect(await seesBest(TUESDAY)).toBe(false);
+});

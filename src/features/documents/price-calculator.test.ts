@@ -49,7 +49,8 @@ test.each([
   ['1.005', 1.01],
   ['8/0', null],
   ['1.2.3', null],
-  ['-5', null],
+  ['-5*2+1', -9],
+  ['-', null],
   ['5+', null],
   ['', null],
   ['alert(1)', null],
@@ -68,6 +69,9 @@ test.each([
   ['+', '0', ''],
   ['5+*', '5*', ''],
   ['100+30=5', '1305', ''],
+  ['10-30=-10%', '-20+2', '= -18'],
+  ['10-30=+10%', '-20-2', '= -22'],
+  ['10-30=<<+5', '-5', ''],
   ['12<', '1', ''],
   ['8/0=', '8/0', ''],
 ])('the keys %s show %s %s', (keys, expression, preview) => {
@@ -76,14 +80,20 @@ test.each([
   expect([shown.get('calc-expression'), shown.get('calc-preview')]).toEqual([expression, preview]);
 });
 
-test('a line takes its price back from the calculator, but none that cannot be', () => {
+test('a line takes its price back from the calculator, also a discount, but none that cannot be', () => {
   openCalc(0);
   expect(shown.get('calc-expression')).toBe('12.5');
-  press('-20');
+  press('/0');
   calcUse();
   expect(toast).toHaveBeenLastCalledWith('Check the sum');
   press('C1250+30%');
   calcUse();
   expect(toast).toHaveBeenLastCalledWith('Added $1,625.00');
-  expect(draft.lineItems.map(({ price }) => price)).toEqual([1625, 0]);
+  openCalc(1);
+  press('10-30=');
+  calcUse();
+  expect(toast).toHaveBeenLastCalledWith('Added -$20.00');
+  expect(draft.lineItems.map(({ price }) => price)).toEqual([1625, -20]);
+  openCalc(1);
+  expect(shown.get('calc-expression')).toBe('-20');
 });

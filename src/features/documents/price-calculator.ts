@@ -70,7 +70,7 @@ export function calculatorScreen(): TemplateResult {
 export function openCalc(lineIndex?: number): void {
   _calcTarget = lineIndex ?? null;
   const price = toNumber(draft.lineItems[lineIndex ?? -1]?.price);
-  write(price > 0 ? String(price) : '');
+  write(price ? String(price) : '');
   openM('m-calc');
 }
 
@@ -91,8 +91,8 @@ function updateCalcDisplay(): void {
 
 export function calcPress(character: string): void {
   if (!isOperator(character)) write(_calcExpr + character);
-  // An operator needs something before it and takes the place of another.
-  else if (_calcExpr) write(_calcExpr.replace(/[-+*/]$/, '') + character);
+  // An operator needs a number before it and takes the place of another.
+  else if (/\d/.test(_calcExpr)) write(_calcExpr.replace(/[-+*/]$/, '') + character);
 }
 
 function isOperator(character: string): boolean {
@@ -122,7 +122,10 @@ export function calcPercent(): void {
   }
   // A markup or discount is a part of what stands before it.
   const share = (safeCalc(before) ?? NaN) * percent;
-  if (!Number.isNaN(share)) write(before + operator + toCents(share / 100));
+  if (Number.isNaN(share)) return;
+  // A part of a discount brings its own sign.
+  const sum = before + operator + toCents(share / 100);
+  write(sum.replace('--', '+').replace('+-', '-'));
 }
 
 /** 1.1 as 0.011, where plain division shows 0.011000000000000001. */
@@ -138,8 +141,7 @@ export function calcEval(): void {
 
 export function calcUse(): void {
   const value = safeCalc(_calcExpr);
-  // No line has a price below zero, however it was typed.
-  if (value === null || value < 0) {
+  if (value === null) {
     toast('Check the sum');
     return;
   }
@@ -167,7 +169,8 @@ function onKey(event: KeyboardEvent): void {
 /** The value of a sum in dollars and cents; null when it can't be worked out. Nothing runs as code. */
 export function safeCalc(expression: string): number | null {
   if (/[^\d+\-*/. ]/.test(expression)) return null;
-  const tokens = expression.match(/\d+\.?\d*|\.\d+|[-+*/]/g) ?? [];
+  // What begins below zero is a discount that has been worked out before.
+  const tokens = expression.replace(/^-/, '0-').match(/\d+\.?\d*|\.\d+|[-+*/]/g) ?? [];
   // Numbers stand at the even places, operators between them.
   const isSum = tokens.every((token, place) => isOperator(token) === (place % 2 === 1));
   if (!isSum || tokens.length % 2 === 0) return null;

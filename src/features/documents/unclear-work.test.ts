@@ -5,6 +5,7 @@ import type { Doc, Job } from '#core/types';
 import { BIZ } from '#data/business';
 import { hold, lists } from '#data/lists';
 import { change, find, remove } from '#data/records';
+import { jobPrice } from '#features/schedule/job-look';
 import { approvedNeedingSchedule } from '#features/schedule/work-lists';
 import { ask } from '#ui/dialogs';
 import { toInvoice } from './doc-lifecycle';
@@ -67,6 +68,8 @@ test('a quote that nobody approved is left off one invoice, and asked about with
   hold('jobs', [job]);
   hold('docs', [offered, { ...offered, id: 'x', number: 'QT-002', approvedTotal: 1000 }]);
   expect(buildInvoiceFromJob(job)?.items).toMatchObject([line]);
+  expect(jobPrice(job)).toBe('$220.00 + $1,000.00 price');
+  expect(jobPrice({ ...job, lineItems: [] })).toBe('$1,000.00 price');
   expect(asked()).toEqual([
     'QT-002: $1,100.00, approved at $1,000.00',
     'QT-001, not approved: $1,100.00',

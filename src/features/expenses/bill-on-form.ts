@@ -1,5 +1,6 @@
 /** The part of the expense form that bills an expense on to a customer. */
 import { fmtDate } from '#core/days';
+import { isFinished } from '#core/job-statuses';
 import { docTotal, dollars, lineTotal } from '#core/money';
 import { toNumber } from '#core/numbers';
 import { dotted } from '#core/text';
@@ -15,7 +16,7 @@ import {
 } from '#features/records/record-picker';
 import { control, element, html, nothing, paint, type TemplateResult } from '#ui/paint';
 import { pickField } from '#ui/parts';
-import { badgeCls, statusLabel } from '#ui/status-look';
+import { badgeCls } from '#ui/status-look';
 import { _expBillTargets, billTargetLabel, chargedLine, chargeOf, expBillLine } from './billing-on';
 import { expenseDraft } from './expense-draft';
 
@@ -153,7 +154,12 @@ function openExpBillPicker(): void {
 }
 
 /** All others read as pending. */
-const NAMED: readonly (JobStatus | undefined)[] = ['done', 'invoiced', 'confirmed'];
+const BADGES: Partial<Record<JobStatus, string>> = {
+  confirmed: 'Confirmed',
+  done: 'Done',
+  invoiced: 'Invoiced',
+  paid: 'Paid',
+};
 
 function jobRow(id: string, job: Job): PickerRow {
   const { type, address, date, phone, status } = job;
@@ -163,8 +169,8 @@ function jobRow(id: string, job: Job): PickerRow {
     title,
     sub: dotted(type, address),
     meta: date ? fmtDate(date) : 'No date',
-    badge: NAMED.includes(status) ? statusLabel(status) : 'Pending',
-    badgeCls: status === 'done' || status === 'invoiced' ? badgeCls(status) : 'grey',
+    badge: BADGES[status ?? 'pending'] ?? 'Pending',
+    badgeCls: isFinished(job) ? badgeCls(status) : 'grey',
     accent: 'blue',
     search: _rpNorm([title, type, address, date, phone].join(' ')),
   };

@@ -130,14 +130,7 @@ function whatStep(): TemplateResult {
     <div class="field-row">
       <label class="field">
         <span class="label">Job Price ($)</span>
-        <input
-          id="j-price"
-          type="number"
-          inputmode="decimal"
-          min="0"
-          step="0.01"
-          placeholder="0.00"
-        />
+        <input id="j-price" type="number" inputmode="decimal" min="0" step="0.01" />
       </label>
       <label class="field">
         <span class="label">Duration</span

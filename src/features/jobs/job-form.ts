@@ -118,6 +118,10 @@ function fillControls(shown: Partial<Job>): void {
   fillCustDD('j-cust', shown.customerId);
   control('j-cname').value = shown.customerName ?? '';
   control('j-price').value = toNumber(shown.price) ? String(toNumber(shown.price)) : '';
+  // Whoever types what the customer is to pay would have GST added to that.
+  for (const id of ['j-price', 'j-line-price']) {
+    control(id).placeholder = BIZ.gstRegistered ? 'before GST' : '0.00';
+  }
   control('j-ongoing').checked = Boolean(shown.ongoing || (shown.multiDay && shown.dateTo));
   // A series ends by its own button, not by the switch.
   control('j-recur').checked = Boolean(seriesId);

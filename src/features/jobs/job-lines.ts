@@ -25,7 +25,7 @@ export function jobLinesBox(): TemplateResult {
       </label>
       <label class="field">
         <span class="label">Price $</span>
-        <input id="j-line-price" type="number" inputmode="decimal" step="0.01" placeholder="0.00" />
+        <input id="j-line-price" type="number" inputmode="decimal" step="0.01" />
       </label>
     </div>
     <button type="button" class="btn small wide" @click=${addJobLine}>+ Add line</button>

@@ -10,7 +10,7 @@ import { accountOf } from '#data/job-accounts';
 export function jobPrice(job: Job): string {
   const { agreed, unclear } = jobWorth(accountOf(job));
   const price = agreed > 0 ? dollars(agreed) : '';
-  return unclear > 0 ? `${price} + ${dollars(unclear)} price` : price;
+  return unclear > 0 ? `${price && `${price} + `}${dollars(unclear)} price` : price;
 }
 
 /** The last day of a job's work. */

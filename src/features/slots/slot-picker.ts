@@ -108,7 +108,8 @@ export function openSlotPicker(options: SlotPickerOptions): void {
   element('slot-list').scrollTop = 0;
   showChosenLength();
   if (address && !context.target) findTarget(address, context);
-  if (context.curDate >= todayStr()) {
+  // Today stands right below the best slots, which would be out of sight.
+  if (context.curDate > todayStr()) {
     setTimeout(() => isOpen(context) && slotScrollTo(context.curDate), OPENED_MS);
   }
 }
