@@ -3,11 +3,13 @@ import { todayStr } from '#core/days';
 import {
   fetchNews,
   logIn,
+  openTab,
   press,
   type RunningApp,
   saveElsewhere,
   signUp,
   startApp,
+  stored,
   storeRecords,
 } from './running-app';
 
@@ -85,4 +87,42 @@ test('the invoice of the first job says what it lacks before it goes out', async
   await press(page, '#m-set-business', '✓ Save Settings');
   await press(page, '#needs-invoicing-section', 'Invoice');
   await page.waitForSelector('#m-autoinv .missing:not(:has-text("business name"))');
+});
+
+test('a new business sees what it needs, until its first quote is out', async () => {
+  const { page } = await app.openDevice();
+  await signUp(page, 'newcomer@example.com');
+  const isDone = '#first-steps button:has([aria-label="Done"])';
+  await press(page, '#first-steps', 'Add your bank account or PayID');
+  await page.fill('#s-payid', '0400 000 000');
+  await press(page, '#m-set-money', '✓ Save Settings');
+  await page.waitForSelector(isDone);
+  expect(await page.locator(isDone).allInnerTexts()).toEqual(['Add your bank account or PayID']);
+
+  await press(page, '#first-steps', 'Send your first quote or invoice');
+  await page.fill('#d-cname', 'Jo');
+  await page.fill('#d-line-price-0', '80');
+  await press(page, '#m-doc', 'Save & preview');
+  await press(page, '#m-docd', 'Back');
+  await press(page, '#first-steps', 'Send your first quote or invoice');
+  await page.click('#doc-list .card:has-text("Jo")');
+  await press(page, '#m-docd', 'Mark Sent');
+  await press(page, '#m-docd', 'Back');
+  await openTab(page, 'week');
+  await page.waitForSelector('#first-steps button', { state: 'detached' });
+});
+
+test('what a new business needs is closed on all its devices', async () => {
+  const email = 'closer@example.com';
+  const first = await app.openDevice();
+  await signUp(first.page, email);
+  await first.page.waitForSelector('#first-steps button');
+  const { page } = await app.openDevice();
+  await logIn(page, email);
+  await press(page, '#first-steps', 'Close for good');
+  await expect
+    .poll(() => stored(app, 'settings', email))
+    .toContainEqual(expect.objectContaining({ firstStepsClosed: true }));
+  await fetchNews(first.page);
+  await first.page.waitForSelector('#first-steps button', { state: 'detached' });
 });

@@ -707,4 +707,6 @@ export interface BusinessSettings {
   autoReminders?: boolean;
   autoXero?: boolean;
   stripeAccountId?: string;
+  /** Somebody has closed what the Schedule tells a new business. */
+  firstStepsClosed?: boolean;
 }

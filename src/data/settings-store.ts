@@ -80,6 +80,8 @@ const SETTING_GROUPS: Record<string, [group: string, taken?: Taken]> = {
   homeCoords: ['ops'],
   kmEnabled: ['ops', stored],
   timerEnabled: ['ops', stored],
+
+  firstStepsClosed: ['misc', stored],
 };
 
 /** What every record carries beside its settings. */

@@ -46,6 +46,14 @@ export const ABOUT_BUSINESS = [
         'A job, a site visit, a quote or an invoice. The owner and the office also plan a trip or scan a receipt there. The gold “New” button is at the top right, whichever tab you’re on.',
     },
     {
+      id: 'NAV-004',
+      title: 'What should I set up first?',
+      aliases: ['just signed up what now', 'getting started new user', 'get set up list gone'],
+      roles: FULL_ACCESS,
+      answer:
+        'Your name and ABN in “Settings → Business”, your bank account or PayID in “Settings → Money”, and your clients in “Saved”. “Get set up” on the Schedule leads there, until your first quote or invoice has gone out or you close it.',
+    },
+    {
       id: 'ACC-001',
       title: 'How do I change the email I log in with?',
       aliases: [

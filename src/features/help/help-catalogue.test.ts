@@ -8,7 +8,7 @@ import { _helpAllowedEntries, helpLookup } from './help-search';
 
 test('each entry is short enough to be read on a roof, and nothing names a missing one', () => {
   const ids = new Set(HELP_FAQS.map(({ id }) => id));
-  expect(ids.size).toBe(127);
+  expect(ids.size).toBe(128);
   const isBetween = (count: number, least: number, most: number) => count >= least && count <= most;
   const misfits = HELP_FAQS.filter(({ id, title, aliases, answer }) => {
     const written = aliases.length - (HELP_FIELD_ALIASES[id]?.length ?? 0);
@@ -31,8 +31,8 @@ test('everybody sees what is for them', () => {
     return [ids.size, HELP_POPULAR.filter((id) => ids.has(id)).length];
   };
   expect([seen('owner'), seen('office'), seen('supervisor'), seen('crew')]).toEqual([
-    [127, 8],
-    [124, 8],
+    [128, 8],
+    [125, 8],
     [80, 5],
     [23, 1],
   ]);

@@ -18,6 +18,7 @@ const ASKED: Record<string, string[]> = {
     'um where do I look up some customer from ages ago',
   ],
   'NAV-003': ['what’s the plus button up the top do', 'what can I make with the gold New buton'],
+  'NAV-004': ['just signed up, where do I start', 'what do I need to set up first'],
   'ACC-001': [
     'I’ve got a new email and want to log in with that one',
     'change the emial I sign in with',

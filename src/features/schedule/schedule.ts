@@ -7,6 +7,7 @@ import { railRenderBanner } from '#features/rail/work-order-banner';
 import { renderTodoBadge } from '#features/todos/todo-list';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { dateButton } from '#ui/parts';
+import { renderFirstSteps } from './first-steps';
 import { pastJobsScreen } from './past-jobs';
 import { shortDay } from './timeline-days';
 import { timelineList } from './timeline-list';
@@ -38,6 +39,7 @@ export function scheduleTab(): TemplateResult {
     <div id="rail-banner"></div>
     <div id="crew-exp-banner"></div>
     <div id="crew-today-bar"></div>
+    <div id="first-steps"></div>
     ${workSections()}
     <div id="tl-list"></div>
   `;
@@ -60,6 +62,7 @@ export function renderWeek(): void {
   paint('tl-date', `${shortDay(today)} ▾`);
   guarded('crew bar', renderCrewTodayBar);
   guarded('crew expenses', renderCrewExpBanner);
+  guarded('first steps', renderFirstSteps);
   paint('tl-list', timelineList(today));
   renderNeedsInvoicing();
   guarded('quotes to send', renderQuotePending);
