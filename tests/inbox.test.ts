@@ -149,6 +149,15 @@ test('without the AI the text is enough, and another business on the device sees
   );
   await page.waitForSelector('#notif:has-text("1")');
 
+  await page.click('#ib-chip-sent');
+  await page.click('.nb[data-s="week"]');
+  await page.click('#tb-notifs');
+  await page.click('#notifs :text("New work order")');
+  await page.waitForSelector('#m-workorder.open:has-text("5 High St, Bardon QLD 4065")');
+  await page.goBack();
+  await card.waitFor();
+  expect(await page.isVisible('#m-workorder, #m-notifs')).toBe(false);
+
   await page.click('#tb-settings');
   await press(page, '#m-settings', 'Log Out');
   await press(page, 'dialog', 'Log out');

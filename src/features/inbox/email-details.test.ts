@@ -268,7 +268,21 @@ test.each([
   ['I’ll be at 8 Fernberg Rd Paddington Friday', { address: '8 Fernberg Rd Paddington' }],
   ['Job 6001 - 5 Hale St. Kelvin Grove', { address: '5 Hale St. Kelvin Grove' }],
   ['The gates close at 5. Ring ABN 02 345 678 901', { address: '', phone: '' }],
-  ['Blocked outdoors. Repairs needed to the fence', { jobType: 'Repair' }],
+  ['Blocked outdoors. Repairs needed to the fence', { jobType: 'Repair Fence' }],
+  ['The gate is fine. Could you fix our toilet door?', { jobType: 'Fix Door' }],
+  ['Can you paint the gate and repair the fence?', { jobType: 'Paint Gate' }],
+  ['Please fix the gate and paint the house', { jobType: 'Paint' }],
+  ['The kitchen tap is dripping, can you fix it?', { jobType: 'Fix Tap' }],
+  ['Please install 3 downlights in the kitchen ceiling', { jobType: 'Install' }],
+  ['I saw your sign on the fence, can you fix my trailer?', { jobType: 'Fix' }],
+  [
+    'On site: Lou Hart, 0491 570 156\nSite address: 5 High St',
+    { siteContact: 'Lou Hart — 0491 570 156', address: '5 High St' },
+  ],
+  [
+    'On site: 5 old mill rise\nPhone: 0491 570 156',
+    { siteContact: '', address: '5 old mill rise' },
+  ],
   ['Fence, reported on 04/01/2027, please attend on 11/01/2027', { dueDate: '' }],
   ['Fence, reported on 04/01/2027.\nPlease attend on 11/01/2027', { dueDate: '11/01/2027' }],
 ])('%s', (text, reads) => {
@@ -285,6 +299,8 @@ test.each([
   '>',
   'a\n>',
   'On 1:11 a wrote:\n',
+  'fix the ',
+  'On site: ',
 ])('a long run of %j doesn’t hold up the page', (text) => {
   expect(extractEmailDetails(text.repeat(300_000 / text.length))).toBeDefined();
 });

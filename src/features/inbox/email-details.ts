@@ -13,7 +13,7 @@ import { parseScanDate, writtenDate } from './due-dates';
 import { firstSaid, type ForwardedMessage, plainSubject } from './forwarded-mail';
 import { isOwn, type LabelledMessage, NAMED, readThread } from './mail-thread';
 import { type LabelKind, type LabelledValue, labelledValues } from './order-labels';
-import { _compactWorkOrderPrefill } from './scan-title';
+import { _compactWorkOrderPrefill, withItem } from './scan-title';
 import { addressIn, labelledAddress, sitesIn } from './site-address';
 import {
   addressesIn,
@@ -21,6 +21,7 @@ import {
   isSamePerson,
   PHONE,
   phoneIn,
+  sentencesOf,
   siteContact,
   withoutContact,
 } from './site-contact';
@@ -284,7 +285,7 @@ function jobType(text: string, labelled: readonly LabelledValue[], subject: stri
   const found = JOB_TYPES.find((type) =>
     new RegExp(`\\b${type}(?!\\w*(?:er|ian)s?\\b)`, 'i').test(text),
   );
-  if (found) return capitalised(found);
+  if (found) return withItem(capitalised(found), sentencesOf(text));
   return addressIn(subject) ? '' : plainSubject(subject);
 }
 

@@ -722,7 +722,7 @@ Café Zwölf
       from: 'Jürgen Voß',
       address: '301 Crown St, Surry Hills',
       phone: '0491 576 801',
-      jobType: 'Repair',
+      jobType: 'Repair Window Frame',
     },
   },
   {

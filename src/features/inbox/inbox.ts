@@ -7,6 +7,7 @@ import { remove } from '#data/records';
 import { paintCards } from '#ui/long-list';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { emptyState } from '#ui/parts';
+import { show } from '#ui/tabs';
 import { composeCard, renderComposeCard } from './composer';
 import { fwdAddressCard, renderFwdAddress } from './forwarding-address';
 import { fwdOrders, ordersUsed } from './forwarded-orders';
@@ -44,6 +45,12 @@ export function inboxTab(): TemplateResult {
     </div>
     <div id="ib-panel-sent" hidden></div>
   `;
+}
+
+/** The tab with what has come in, also where somebody has looked at the sent mails last. */
+export function showReceived(): void {
+  show('inbox');
+  ibView('inbox');
 }
 
 function ibView(view: string): void {

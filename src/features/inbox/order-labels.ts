@@ -1,4 +1,5 @@
 /** The labelled parts of a work order, however its table has been flattened to text. */
+import { PHONE_NUMBER } from '#core/text';
 
 /**
  * The labels by what they name, as they're written on the orders of agencies, insurers, strata
@@ -186,7 +187,14 @@ const AT_START = new RegExp(
   'i',
 );
 
-export function labelledValues(text: string): LabelledValue[] {
+/** "On site: Jenny Tran, 0491 570 156" is whom to call; anything else behind it is the place. */
+const WHO_IS_ON_SITE = new RegExp(
+  String.raw`\bon[ -]?site(?=\s*:\s*[^\d\n]{2,60}(?:\n[^\d\n]{0,20})?${PHONE_NUMBER.source})`,
+  'gi',
+);
+
+export function labelledValues(written: string): LabelledValue[] {
+  const text = written.replace(WHO_IS_ON_SITE, 'Site contact');
   const values: LabelledValue[] = [];
   let open: LabelledValue | null = null;
   for (const line of text.replace(INSIDE, '\n$&').split('\n')) {

@@ -1,5 +1,7 @@
 /** Short titles for work that orders describe in sentences: an action and an item. */
+import { spaced } from '#core/text';
 import type { WorkOrderPrefill } from '#core/work-order';
+import { firstSaid } from './forwarded-mail';
 
 const PLACEHOLDERS = /^(?:n\/a|na|nil|none|unknown|work|job|details?|description)$/i;
 const LONGEST_TITLE = 4;
@@ -69,6 +71,33 @@ const ITEMS = [
   ['Garden', 'gardens?'],
   ['Lawn', 'lawns?'],
 ] as const;
+
+const ANY_ITEM = ITEMS.map(([, forms]) => forms).join('|');
+/** A toilet door is a door. */
+const ITEM = new RegExp(String.raw`\b(?:${ANY_ITEM})\b(?! (?:${ANY_ITEM})\b)`, 'i');
+/** What follows says where or when: a shelf on the wall is no wall. */
+const ASIDE =
+  /(?<=\S )(?:and|or|but|in|on|at|by|for|from|with|under|behind|near|above|over|before|after|when|to(?! (?:the|my|our)\b))\b.*/i;
+/** "The tap drips, can you fix it?", "The tap needs fixing before Friday" */
+const SAID_BEFORE = /^\W*(?:$|(?:it|them|this|that|please|asap|soon|by|before|in|on)\b)/i;
+
+/** "Fix Tap" for "Fix", where one of the sentences says what is to be fixed. */
+export function withItem(title: string, sentences: readonly string[]): string {
+  const forms = ACTIONS.find(([action]) => action === title)?.[1];
+  if (!forms) return title;
+  const pattern = new RegExp(String.raw`^(.*?)\b(?:${forms})\b([^,;:]*)`, 'i');
+  const item = firstSaid(sentences, (sentence) => {
+    const [, before = '', after = ''] = pattern.exec(sentence) ?? [];
+    const named = SAID_BEFORE.test(after) ? before.split(/[,;:]/).toReversed() : [];
+    return firstSaid([after, ...named], itemIn);
+  });
+  return spaced(title, item);
+}
+
+function itemIn(phrase: string): string {
+  const item = ITEM.exec(phrase.replace(ASIDE, ''))?.[0] ?? '';
+  return item && firstIn(item, ITEMS);
+}
 
 /** A title of at most four words; '' when neither text says anything. */
 function _shortWorkOrderTitle(work: string, details: string): string {

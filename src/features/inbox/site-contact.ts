@@ -149,7 +149,7 @@ export function withoutContact(
 }
 
 /** Also those that a mail program has broken over two lines. */
-function sentencesOf(text: string): string[] {
+export function sentencesOf(text: string): string[] {
   return text.replace(new RegExp(LINE_BREAK, 'g'), ' ').split(/(?<=[.!?])\s+|\n/);
 }
 

@@ -8,7 +8,9 @@ import { openCrewMsg, unreadFrom } from '#features/crew/crew-messages';
 import { crewList } from '#features/crew/crew-roster';
 import { viewDoc } from '#features/documents/doc-viewer';
 import { fwdOrders } from '#features/inbox/forwarded-orders';
+import { showReceived } from '#features/inbox/inbox';
 import { inboxLeads } from '#features/inbox/inbox-leads';
+import { openInboxView } from '#features/inbox/work-order-view';
 import { viewJob } from '#features/jobs/job-detail';
 import { approvedNeedingSchedule, quotesToSend } from '#features/schedule/work-lists';
 import { ICO } from '#ui/icons';
@@ -16,7 +18,6 @@ import { paintCards } from '#ui/long-list';
 import { element, html, paint, type TemplateResult } from '#ui/paint';
 import { emptyState, screen } from '#ui/parts';
 import { closeScreen, openScreen } from '#ui/screens';
-import { show } from '#ui/tabs';
 
 interface WaitingRow {
   id: string;
@@ -48,7 +49,10 @@ function forwardedOrders(): WaitingRow[] {
     title: type === 'work-order' ? 'New work order' : 'New quote request',
     line: dotted(from || 'Unknown sender', streetOf(address)),
     hue: 'gold',
-    open: () => show('inbox'),
+    open: () => {
+      showReceived();
+      openInboxView(id);
+    },
   }));
 }
 
@@ -58,7 +62,7 @@ function scannedOrders(): WaitingRow[] {
     title: type === 'work-order' ? 'Scanned work order' : 'Scanned quote request',
     line: dotted(from || 'Pasted email', streetOf(address)),
     hue: 'gold',
-    open: () => show('inbox'),
+    open: showReceived,
   }));
 }
 
