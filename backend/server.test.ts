@@ -94,6 +94,23 @@ test('serves the app’s page for its own address, and no file outside it', asyn
   expect((await send(backend, '/privacy/')).body).toContain('Privacy Policy');
 });
 
+test('a browser loads again only what has changed since its last visit', async () => {
+  const tagOf = async (path: string) => (await send(backend, path)).headers.get('etag')!;
+  const [script, page] = [await tagOf('/main.js'), await tagOf('/')];
+  const ask = (path: string, tags: string) => raw(path, { 'If-None-Match': tags });
+  expect(await ask('/main.js', script)).toBe(304);
+  expect(await ask('/main.js', `"other", W/${script}`)).toBe(304);
+  expect(await ask('/main.js', page)).toBe(200);
+  expect(await ask('/', page)).toBe(304);
+
+  await writeFile(join(folder, 'page/main.js'), 'begin();');
+  expect(await ask('/main.js', script)).toBe(200);
+  // The page holds the settings of its server.
+  backend.settings.rail = 'http://rail.example';
+  expect(await ask('/', page)).toBe(200);
+  backend.settings.rail = null;
+});
+
 test('a body that would fill the memory is refused, also one that doesn’t say how long it is', async () => {
   expect(await raw('/auth/v1/signup', { 'Content-Length': String(2 ** 30) })).toBe(413);
   const refusal = await new Promise((resolve) => {

@@ -40,7 +40,7 @@ async function tryDemo({ context, page }: Device): Promise<void> {
   await page.mouse.up();
   context.on('request', (request) => {
     const { protocol, pathname } = new URL(request.url());
-    const isOwn = ['blob:', 'data:'].includes(protocol) || pathname.startsWith('/parts/');
+    const isOwn = ['blob:', 'data:'].includes(protocol) || /^\/(parts|fonts)\//.test(pathname);
     if (!isOwn) requests.push(`${request.method()} ${request.url()}`);
   });
   await press(page, '#demo-try-section', 'Try Demo');
@@ -106,6 +106,7 @@ test('every tab is alive, and whatever is sent stays in the page', async () => {
 });
 
 test.each([
+  ['small phone', 320, 700],
   ['phone', 390, 844],
   ['desktop', 1280, 800],
 ])('on a %s the tour’s card covers nothing of what it points at', async (_name, width, height) => {
@@ -140,6 +141,9 @@ test.each([
     }
     // Whoever tries out what the finger shows finishes the job that comes next.
     if (step === 2 && width > 1000) await page.click('[data-id="dj0"] .tl-done');
+    expect(await page.locator(tour).evaluate((card) => card.scrollWidth - card.clientWidth)).toBe(
+      0,
+    );
     if (step < STEPS) await press(page, tour, 'Next →');
   }
   // Both ends of the settings can be reached under it.

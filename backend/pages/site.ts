@@ -98,5 +98,5 @@ async function findPage(backend: Backend, request: Request): Promise<Response> {
     return localPage(backend, request);
   }
   const page = PAGES[name]?.(backend, request) ?? (await siteFile(pathname));
-  return page ?? appPage(backend, pathname);
+  return page ?? appPage(backend, request);
 }

@@ -52,8 +52,8 @@ export const _tourSteps: readonly TourStep[] = [
     nav: 'docs',
   },
   {
-    title: '🧰 Scope templates',
-    desc: 'No need to write the scope of works each time. Add a ready-made one for your trade to a quote, and change what’s different.',
+    title: '🧰 Scope of work',
+    desc: 'No need to write it yourself. The AI writes the scope of work from the lines of your quote, and you change what you like.',
   },
   {
     title: '✍️ Approved with one tap',
@@ -93,7 +93,7 @@ export const _tourSteps: readonly TourStep[] = [
   },
   {
     title: '⚙️ Make it yours',
-    desc: 'Settings are behind the gear at the top right. Choose your trade there, and job suggestions and scope templates fit your work.',
+    desc: 'Settings are behind the gear at the top right. Choose your trade there, and the job suggestions fit your work.',
     action: 'settings',
     about: ['#tb-settings'],
   },

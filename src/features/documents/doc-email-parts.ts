@@ -95,7 +95,7 @@ export function actions(doc: Doc): Markup[] {
     }
   } else {
     const url = approvalURL(doc.approvalToken ?? '');
-    buttons.push(button('✓ Approve Quote', url, 'background:#4caf7d;color:#ffffff'));
+    buttons.push(button('✓ Approve Quote', url, `background:#4caf7d;color:${INK}`));
   }
   const gallery = generatePhotoGalleryLink({ ...doc, photos: photosOf(doc) });
   if (gallery) {
