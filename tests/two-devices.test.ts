@@ -13,6 +13,7 @@ import {
   openTab,
   press,
   type RunningApp,
+  saveElsewhere,
   signUp,
   startApp,
   stopTime,
@@ -527,4 +528,75 @@ test('an invoice stands as its customer got it, and whoever hadn’t heard of th
       return stored<Doc>(app, 'docs', email);
     })
     .toMatchObject([{ items: [{ desc: 'Deck' }] }, { items: [{}, { desc: 'Handrail' }] }]);
+});
+
+test.each(['Mark Sent', 'Email Quote'])(
+  'what was noted on a visit outlasts the other one’s “%s”',
+  async (button) => {
+    const email = `${button.slice(0, 4).toLowerCase()}@example.com`;
+    const devices = await twoDevices(email);
+    const [{ page: office }, { page: ute, context }] = devices;
+    const quote = { id: 'deck', number: 'QT-001', type: 'quote', status: 'draft' } as const;
+    const visit = { visitDate: todayStr(), customerName: 'Flo', custEmail: 'flo@example.com' };
+    const items = [{ id: 'l1', desc: 'Deck', qty: '1', price: '4000' }];
+    await storeRecords<Doc>(app, 'docs', email, [{ ...quote, ...visit, items }]);
+    for (const { page } of devices) await fetchNews(page);
+
+    await context.setOffline(true);
+    await openTab(ute, 'week');
+    await ute.click('.tl-visit button:has-text("Flo")');
+    await press(ute, '#m-visitd', '+ Add Photo');
+    const buffer = await ute.screenshot({ clip: { x: 0, y: 0, width: 40, height: 40 } });
+    const photo = { name: 'photo.png', mimeType: 'image/png', buffer };
+    await ute.setInputFiles('#picker-gallery', photo);
+    await ute.waitForSelector('#m-visitd .photo');
+    await press(ute, '#photo-picker-sheet', 'Cancel');
+    await ute.click('text=+ Add site note');
+    await ute.keyboard.type('Gate code 4471');
+    await press(ute, '#m-visitd', 'Save Note');
+    await press(ute, '#m-visitd', 'Price this quote');
+    await press(ute, '#m-doc', '+ Add Line');
+    await ute.fill('#d-line-desc-1', 'Handrail');
+    await ute.fill('#d-line-price-1', '200');
+    await press(ute, '#m-doc', 'Save & preview');
+
+    await openTab(office, 'docs');
+    await office.click('#s-docs .card:has-text("QT-001")');
+    await press(office, '#m-docd', button);
+    if (button === 'Email Quote') await press(office, 'dialog', 'Send');
+    const docs = () => stored<Doc>(app, 'docs', email);
+    await expect.poll(docs).toMatchObject([{ status: 'sent', items }]);
+
+    await context.setOffline(false);
+    const noted = { visitNotes: 'Gate code 4471', photos: [{}], items: [{}, { desc: 'Handrail' }] };
+    await expect.poll(docs).toMatchObject([{ status: 'sent', ...noted }]);
+    for (const { page } of devices) {
+      await fetchNews(page);
+      await page.waitForSelector('#m-docd:has-text("Handrail") .photo');
+    }
+  },
+);
+
+test('a payment that was taken back doesn’t count again once its invoice is sent', async () => {
+  const email = 'pat@example.com';
+  const { page, context } = await app.openDevice();
+  await signUp(page, email);
+  const items = [{ id: 'l1', desc: 'Deck', qty: '1', price: '4400' }];
+  const invoice = { id: 'deck', number: 'INV-001', type: 'invoice', status: 'sent' } as const;
+  await saveElsewhere<Doc>(app, page, 'docs', email, [{ ...invoice, customerName: 'Flo', items }]);
+  const docs = () => stored<Doc>(app, 'docs', email);
+  await openTab(page, 'docs');
+  await page.click('#s-docs .card:has-text("INV-001")');
+  await press(page, '#m-docd', 'Mark Paid');
+  await expect.poll(docs).toMatchObject([{ status: 'paid', amountPaid: 4400 }]);
+
+  await context.setOffline(true);
+  await press(page, '#s-docs', '✓ Finalised');
+  await page.click('#s-docs .card:has-text("INV-001")');
+  await press(page, '#m-docd', 'Edit');
+  await page.selectOption('#d-status', 'draft');
+  await press(page, '#m-doc', 'Save & preview');
+  await press(page, '#m-docd', 'Mark Sent');
+  await context.setOffline(false);
+  await expect.poll(docs).toMatchObject([{ status: 'sent', amountPaid: 0 }]);
 });

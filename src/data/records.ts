@@ -23,7 +23,6 @@ import { queueChanges } from './uploads';
  *
  *     who saves                    with          counts from             beats
  *     a person, what they changed  put, change   now                     earlier changes of that, and deletes
- *     a person, all of it          putWhole      now                     all earlier changes, and deletes
  *     two people, under one id     putShared     now; its `base` from 1  as `put` does; with its `base` nothing
  *     a person, from a backup      restore       now                     all earlier changes, payments too
  *     a person, by deleting        remove        now                     all earlier changes but payments
@@ -70,17 +69,6 @@ export function put<Name extends ListName>(
     return changedVersion(was, signed, laterThan(name, record.id)) ?? [];
   });
   store(name, versions);
-}
-
-/**
- * Saves a record of which all counts as changed now. What a customer was sent stands against whatever
- * others have made of it before they heard of that.
- */
-export function putWhole<Name extends ListName>(name: Name, record: RecordOf<Name>): void {
-  const person = sbUser();
-  const signed: StoredRecord = person ? { ...record, _by: person } : record;
-  const version = changedVersion(undefined, signed, laterThan(name, record.id));
-  if (version) store(name, [version]);
 }
 
 /**

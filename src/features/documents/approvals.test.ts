@@ -90,12 +90,16 @@ test('each approval is sent once, and holds for a quote that arrives or is put b
 });
 
 test.each([
-  ['285', 'Quote QT-001 approved by customer! ✅'],
-  ['900', 'Quote QT-001 was approved at $285.00, not $900.00'],
-])('an approval heard of elsewhere, of a quote that is $%s here by now', (price, message) => {
-  const corrected = { ...quote, items: [{ desc: 'Tap', qty: '1', price }] };
-  const approved = { status: 'approved', approvedExternal: true, approvedTotal: 285 } as const;
-  hold('docs', [{ ...corrected, ...approved }]);
-  approvalsPulled([corrected]);
-  expect(vi.mocked(toast).mock.calls).toEqual([[message]]);
-});
+  ['285', 'approved', 'Quote QT-001 approved by customer! ✅'],
+  ['900', 'approved', 'Quote QT-001 was approved at $285.00, not $900.00'],
+  ['900', 'sent', 'Quote QT-001 was approved at $285.00, not $900.00'],
+] as const)(
+  'an approval heard of elsewhere, of a quote that is $%s and %s by now',
+  (price, status, message) => {
+    const corrected = { ...quote, items: [{ desc: 'Tap', qty: '1', price }] };
+    const approved = { status, approvedExternal: true, approvedTotal: 285 };
+    hold('docs', [{ ...corrected, ...approved }]);
+    approvalsPulled([corrected]);
+    expect(vi.mocked(toast).mock.calls).toEqual([[message]]);
+  },
+);

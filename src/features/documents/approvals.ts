@@ -114,10 +114,11 @@ function tellOtherPrice(quote: Doc, approvedTotal: number): void {
 export function approvalsPulled(before: readonly Doc[]): void {
   for (const quote of before.filter(awaitsApproval)) {
     const doc = find('docs', quote.id);
-    if (doc?.status !== 'approved' || !doc.approvedExternal) continue;
-    // It may have been corrected here without signal, while they said yes.
-    if (isApprovedAtAnotherPrice(doc)) tellOtherPrice(doc, doc.approvedTotal!);
-    else announceApproval(doc);
+    if (!doc?.approvedExternal) continue;
+    // It may have been corrected here without signal, or sent again, while they said yes.
+    if (isApprovedAtAnotherPrice({ ...doc, status: 'approved' })) {
+      if (doc.approvedTotal !== quote.approvedTotal) tellOtherPrice(doc, doc.approvedTotal!);
+    } else if (doc.status === 'approved') announceApproval(doc);
   }
 }
 

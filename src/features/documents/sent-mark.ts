@@ -2,7 +2,7 @@ import { guarded } from '#core/guard';
 import { timesOf } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
-import { change, find, putWhole } from '#data/records';
+import { change, find, put } from '#data/records';
 import { _who } from '#data/session';
 import { endBilledJob } from './job-billing';
 
@@ -21,6 +21,6 @@ export function autoMarkSent(docId: string): void {
   if (!doc || (doc.status || 'draft') !== 'draft') return;
   const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
   const sent = logEventOn({ ...doc, ...stamps, sentAsOf: timesOf(doc), sendTried: false }, 'sent');
-  putWhole('docs', sent);
+  put('docs', sent);
   if (sent.type === 'invoice') guarded('job of a sent invoice', () => endBilledJob(sent.jobId));
 }

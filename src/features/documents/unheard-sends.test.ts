@@ -65,6 +65,18 @@ test('whoever added a line hears that the invoice was corrected and sent without
   expect(tell).toHaveBeenCalledExactlyOnceWith(text);
 });
 
+test('whoever sent an invoice hears that somebody else has sent it at another price', () => {
+  const start = at(8, 'ann', draft, () => change('docs', 'i', { notes: 'Thanks' }));
+  const first = at(10, 'bo', start, () => autoMarkSent('i'));
+  const second = at(11, 'ann', start, () => {
+    change('docs', 'i', lineAt('4100'));
+    autoMarkSent('i');
+  });
+  at(12, 'bo', joined(first, second), () => sendsPulled([first]));
+  const text = 'INV-001 had gone out at $4,100.00 without your change. It stands as it was sent.';
+  expect(tell).toHaveBeenCalledExactlyOnceWith(text);
+});
+
 test('whoever bills an expense on to an invoice of somebody else hears that it had gone out', () => {
   const start = at(8, 'ann', draft, () => change('docs', 'i', { notes: 'Thanks' }));
   const sent = at(10, 'ann', start, () => autoMarkSent('i'));

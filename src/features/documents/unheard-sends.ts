@@ -6,8 +6,8 @@ import { find } from '#data/records';
 import { sbUser } from '#data/session';
 import { tell } from '#ui/dialogs';
 
-/** What the total comes from. */
-const ASKED = ['items', 'gst'];
+/** What the total comes from. Whoever has sent it themselves has asked for that as it was. */
+const ASKED = ['items', 'gst', 'sentAt'];
 
 /** Names invoices that a pull has put back to what went out; `before` are the changed ones as they were. */
 export function sendsPulled(before: readonly Doc[]): void {

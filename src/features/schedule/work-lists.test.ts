@@ -196,6 +196,20 @@ test('a finished job asks for its invoice for a week, and again when more of it 
   vi.useRealTimers();
 });
 
+test('what an invoice for a part leaves is asked for once that goes out, weeks after the work', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 1, 12) });
+  hold('jobs', []);
+  hold('docs', []);
+  put('jobs', { id: 'j1', date: '2026-03-01', status: 'done', price: 1300 });
+  const pieces = [{ id: 'j1', amount: 1300, ongoing: true }];
+  put('docs', quote({ type: 'invoice', status: 'draft', jobId: 'j1', pieces }));
+  vi.setSystemTime(new Date(2026, 2, 20, 12));
+  expect(jobsToInvoice(todayStr())).toHaveLength(0);
+  autoMarkSent('d1');
+  expect(jobsToInvoice(todayStr())).toHaveLength(1);
+  vi.useRealTimers();
+});
+
 test.each<{ what: string; job?: Partial<Job>; docs?: Doc[]; asks: boolean }>([
   { what: 'that nobody has priced', asks: true },
   { what: 'that was closed by hand', job: { status: 'invoiced' }, asks: false },

@@ -148,7 +148,9 @@ function openSince(job: Job, { pieces }: JobAccount): number {
     newsAt(job, 'invoiceDeleted'),
     // Whoever lowers an invoice leaves some of the work for another one.
     ...pieces.flatMap(({ since }) =>
-      since?.isPart ? since.invoices.map((invoice) => newsAt(invoice, 'items')) : [],
+      since?.isPart
+        ? since.invoices.flatMap((invoice) => [newsAt(invoice, 'items'), newsAt(invoice, 'sentAt')])
+        : [],
     ),
     ...pieces.filter(isDue).map(({ id, of = id, quote }) => {
       if (of === job.id) return newsAt(job, 'price');
