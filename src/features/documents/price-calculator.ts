@@ -91,8 +91,9 @@ function updateCalcDisplay(): void {
 
 export function calcPress(character: string): void {
   if (!isOperator(character)) write(_calcExpr + character);
-  // An operator needs a number before it and takes the place of another.
-  else if (/\d/.test(_calcExpr)) write(_calcExpr.replace(/[-+*/]$/, '') + character);
+  // An operator needs a number before it, but for the minus of a discount, and takes the place of another.
+  else if (character === '-' || /\d/.test(_calcExpr))
+    write(_calcExpr.replace(/[-+*/]$/, '') + character);
 }
 
 function isOperator(character: string): boolean {

@@ -273,6 +273,9 @@ test.each([
   ['Can you paint the gate and repair the fence?', { jobType: 'Paint Gate' }],
   ['Please fix the gate and paint the house', { jobType: 'Paint' }],
   ['The kitchen tap is dripping, can you fix it?', { jobType: 'Fix Tap' }],
+  ['We need to get the roof repaired', { jobType: 'Repair Roof' }],
+  ['Can you get a TV installed on our wall?', { jobType: 'Install' }],
+  ['The fence needs repairing at the back gate', { jobType: 'Repair Fence' }],
   ['Please install 3 downlights in the kitchen ceiling', { jobType: 'Install' }],
   ['I saw your sign on the fence, can you fix my trailer?', { jobType: 'Fix' }],
   [

@@ -75,11 +75,11 @@ const ITEMS = [
 const ANY_ITEM = ITEMS.map(([, forms]) => forms).join('|');
 /** A toilet door is a door. */
 const ITEM = new RegExp(String.raw`\b(?:${ANY_ITEM})\b(?! (?:${ANY_ITEM})\b)`, 'i');
-/** What follows says where or when: a shelf on the wall is no wall. */
+/** What follows says where or when: a shelf on the wall is no wall, nor is one "installed on the wall". */
 const ASIDE =
-  /(?<=\S )(?:and|or|but|in|on|at|by|for|from|with|under|behind|near|above|over|before|after|when|to(?! (?:the|my|our)\b))\b.*/i;
+  /(?:(?<=\S )(?:and|or|but|for|to(?! (?:the|my|our|get|have)\b))|(?<=\S |^ )(?:in|on|at|by|from|with|under|behind|near|above|over|before|after|when))\b.*/i;
 /** "The tap drips, can you fix it?", "The tap needs fixing before Friday" */
-const SAID_BEFORE = /^\W*(?:$|(?:it|them|this|that|please|asap|soon|by|before|in|on)\b)/i;
+const SAID_BEFORE = /^\W*(?:$|(?:it|them|this|that|please|asap|soon|by|before|in|on|at)\b)/i;
 
 /** "Fix Tap" for "Fix", where one of the sentences says what is to be fixed. */
 export function withItem(title: string, sentences: readonly string[]): string {
