@@ -241,21 +241,23 @@ async function openPage(path = '/bench') {
 /** The app as it is built, from its address to the Schedule of a signed-in business. */
 async function startApp() {
   const page = await context.newPage();
+  // The page waits by itself: what the browser's driver would do it with counts as the app's memory.
   await page.addInitScript(() => {
-    requestAnimationFrame(function look() {
-      const started =
-        document.getElementById('tl-today') && !document.querySelector('#starting:not(.clear)');
-      if (!started) requestAnimationFrame(look);
-      // The next task comes after this frame has been painted.
-      else setTimeout(() => performance.mark('painted'));
+    let painted = 0;
+    const started = new Promise((resolve) => {
+      requestAnimationFrame(function look() {
+        const cover = document.getElementById('starting');
+        const isDrawn = document.getElementById('tl-today') && !cover?.matches(':not(.clear)');
+        // The next task comes after this frame has been painted.
+        if (isDrawn) setTimeout(() => (painted ||= performance.now()));
+        if (painted && !cover) resolve(painted);
+        else requestAnimationFrame(look);
+      });
     });
+    Object.assign(globalThis, { started });
   });
   await page.goto(address);
-  const painted = await page.waitForFunction(
-    () => performance.getEntriesByName('painted')[0]?.startTime,
-  );
-  await page.waitForSelector('#starting', { state: 'detached' });
-  const result = { time: Number(await painted.jsonValue()), heap: await heapSize(page) };
+  const result = { time: Number(await page.evaluate('started')), heap: await heapSize(page) };
   await page.close();
   return result;
 }

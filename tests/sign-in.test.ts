@@ -102,6 +102,42 @@ test('the newest window works, the older one says so and can take over', async (
   expect(await page.isVisible('#s-week')).toBe(true);
 });
 
+test('of two windows that start at once one stores, and the other says that it’s open', async () => {
+  const { context, page } = await app.openDevice();
+  await signUp(page, 'flo@example.com');
+  const first = await context.newPage();
+  await first.exposeFunction('startNext', () => void page.reload());
+  // It has read nothing yet when the next one takes the storage.
+  await first.addInitScript(() => {
+    const { getAll } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.getAll = function (range) {
+      const request = getAll.call(this, range);
+      const listen = request.addEventListener.bind(request);
+      const { db } = this.transaction;
+      const taken = new Promise((resolve) => db.addEventListener('versionchange', resolve));
+      request.addEventListener = (type: string, heard: EventListener) =>
+        listen(type, (event) => void taken.then(() => heard(event)));
+      IDBObjectStore.prototype.getAll = getAll;
+      (globalThis as unknown as { startNext(): void }).startNext();
+      return request;
+    };
+  });
+  await first.goto(app.backend.address);
+  await first.waitForSelector('text=Kestravon is open in another window.');
+  await page.waitForSelector('#starting', { state: 'detached' });
+  expect(await page.isVisible('text=Kestravon is open in another window.')).toBe(false);
+
+  // Without signal only the device has it.
+  await context.route('**/rest/**', (route) => route.abort());
+  await page.click('.nb[data-s="clients"]');
+  await press(page, '#s-clients', '+ New');
+  await page.fill('#c-name', 'Kept here');
+  await press(page, '#m-client', 'Save Customer');
+  await page.reload();
+  await page.click('.nb[data-s="clients"]');
+  await page.waitForSelector('#s-clients >> text=Kept here');
+});
+
 test('half-typed text keeps the next window waiting until somebody wants that one', async () => {
   const { context, page } = await app.openDevice();
   const held = () => page.evaluate(async () => (await navigator.locks.query()).held?.length);

@@ -2,6 +2,7 @@
  * Only the newest window of the app writes the device's storage, and the one before it gives way. While
  * that one holds half-typed text, which would be lost, the new one waits for the person to say so.
  */
+import { guarded } from '#core/guard';
 import { wait } from '#core/waits';
 import { setSession } from '#data/session';
 import { _voiceStopEverything } from '#features/voice/voice-teardown';
@@ -29,8 +30,8 @@ export async function waitForOtherWindow(): Promise<void> {
 export async function showTakenOver(): Promise<void> {
   setSession(null);
   closeDialogs();
-  // It would go on taking answers, and store nothing of them.
-  _voiceStopEverything();
+  // It would go on taking answers, and store nothing of them. Before the frame is there it fails.
+  guarded('voice of an older window', _voiceStopEverything);
   await untilWanted();
   location.reload();
 }

@@ -108,11 +108,13 @@ export class HeldList {
   /** Takes in what the device holds; true unless some of it can't be read any more. */
   async read(): Promise<boolean> {
     const pages: Page[] = [];
+    const ids = new Map<unknown, unknown>();
     this.damaged = [];
     for (const [row, text] of await readRows(this.key)) {
       const stored = contents(text);
       const entries = Array.isArray(stored) ? (stored as (StoredRecord | null)[]) : [null];
       const page = { row: Number(row), records: entries.filter((entry) => entry !== null) };
+      for (const record of page.records) shareIds(record, ids);
       if (page.records.length) pages.push(page);
       if (page.records.length === entries.length) continue;
       this.keepAside(text);
@@ -188,6 +190,18 @@ export class HeldList {
     this.all = null;
     removeRow(this.key, page.row);
   }
+}
+
+/** Parsing gives every record and entry of a history its own copy of who changed it: megabytes in all. */
+function shareIds(record: StoredRecord, ids: Map<unknown, unknown>): void {
+  const share = (holder: Record<string, unknown> | null, field: '_by' | 'by') => {
+    const id = holder?.[field];
+    if (typeof id !== 'string') return;
+    if (ids.has(id)) holder![field] = ids.get(id);
+    else ids.set(id, id);
+  };
+  share(record as object as Record<string, unknown>, '_by');
+  if (Array.isArray(record._log)) for (const entry of record._log) share(entry, 'by');
 }
 
 /** The list or the object that a stored text holds; null when it can't be read. */
