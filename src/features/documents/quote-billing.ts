@@ -10,7 +10,8 @@ import { change, find } from '#data/records';
 /** Ties the quotes that an invoice bills to it, and no others of its job. */
 export function _stampQuoteInvoiced({ id, pieces = [] }: Doc): void {
   for (const piece of pieces) {
-    const quote = find('docs', piece.id);
+    // One that was made an invoice itself may have gone out as a quote meanwhile.
+    const quote = piece.id === id ? undefined : find('docs', piece.id);
     if (quote && !invoiceOfQuote(quote)) change('docs', quote.id, { invoicedId: id });
   }
 }

@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { joined } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import { hold, lists } from '#data/lists';
+import { change } from '#data/records';
 import { autoMarkSent, noteTry } from './sent-mark';
 
 test('only the first send marks an invoice sent and closes its job', () => {
@@ -40,4 +42,28 @@ test('a quote for extra work ends no job whose invoice is only a draft', () => {
   autoMarkSent('d_2');
   expect(lists.docs[1]?.status).toBe('sent');
   expect(lists.jobs[0]?.status).toBe('confirmed');
+});
+
+test.each<[Doc['type'], changed: Partial<Doc>, stands: boolean]>([
+  ['invoice', { date: '2026-03-01', dueDate: '2026-03-08' }, false],
+  ['invoice', { customerId: 'c_2', customerName: 'Gus' }, false],
+  ['invoice', { type: 'quote' }, false],
+  ['invoice', { visitNotes: 'Gate code 4471' }, true],
+  ['quote', { type: 'invoice', number: 'INV-009' }, false],
+  ['quote', { customerName: 'Gus' }, true],
+])('an %s goes out, and somebody had set %o without signal: stands %s', (type, changed, stands) => {
+  vi.useFakeTimers({ now: new Date(2026, 1, 4, 9) });
+  const draft: Doc = { id: 'd', number: 'N-001', type, status: 'draft', customerName: 'Flo' };
+  hold('docs', [draft]);
+  const unheard = change('docs', 'd', changed)!;
+  vi.setSystemTime(new Date(2026, 1, 4, 10));
+  hold('docs', [draft]);
+  autoMarkSent('d');
+  const sent = lists.docs[0]!;
+  expect({ ...joined(sent, unheard), _when: 0 }).toEqual({
+    ...sent,
+    ...(stands && changed),
+    _when: 0,
+  });
+  vi.useRealTimers();
 });

@@ -6,6 +6,17 @@ import { change, find, put } from '#data/records';
 import { _who } from '#data/session';
 import { endBilledJob } from './job-billing';
 
+/** What somebody else may have made of it before they heard of the send, and the customer hasn't got. */
+const KNOWN_BY = ['type', 'number'] as const;
+const OWED_BY = [
+  'customerId',
+  'customerName',
+  'custEmail',
+  'custEmailTyped',
+  'date',
+  'dueDate',
+] as const;
+
 /**
  * Notes that somebody sends a document: until it has gone out, the Schedule names it. A quote that was set
  * aside is one to send again.
@@ -21,6 +32,9 @@ export function autoMarkSent(docId: string): void {
   if (!doc || (doc.status || 'draft') !== 'draft') return;
   const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
   const sent = logEventOn({ ...doc, ...stamps, sentAsOf: timesOf(doc), sendTried: false }, 'sent');
+  // Set anew, these count as changed now.
+  const stands = doc.type === 'invoice' ? [...KNOWN_BY, ...OWED_BY] : KNOWN_BY;
+  change('docs', docId, Object.fromEntries(stands.map((field) => [field, null])));
   put('docs', sent);
   if (sent.type === 'invoice') guarded('job of a sent invoice', () => endBilledJob(sent.jobId));
 }
