@@ -1,6 +1,6 @@
 // @ts-check
 /** Bundles the page, the local backend and the desktop host into dist/. */
-import { cp, mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
@@ -40,31 +40,6 @@ export async function buildWhatChanged() {
   }
 }
 
-/**
- * The bundled emoji are for systems without their own, which come first, in one piece: it takes several
- * characters to make a 👨‍🔧. Signs that text fonts have too (⚠, ▶) stay theirs, and don't turn coloured.
- * @type {import('esbuild').Plugin}
- */
-const emojiFont = {
-  name: 'emoji-font',
-  setup(build) {
-    build.onLoad({ filter: /noto-emoji.index\.css$/ }, async ({ path }) => {
-      const css = (await readFile(path, 'utf8')).replace(
-        /U\+([0-9a-f]{2,4})\b[-0-9a-f]*,/g,
-        (range, first) =>
-          /\p{Emoji_Presentation}/u.test(String.fromCodePoint(parseInt(first, 16))) ? range : '',
-      );
-      const ranges = css.match(/U\+[-0-9a-f]+/g) ?? [];
-      const own = `@font-face {
-        font-family: 'System Emoji';
-        src: local('Apple Color Emoji'), local('Segoe UI Emoji'), local('Noto Color Emoji');
-        unicode-range: U+200d, U+fe0f, ${[...new Set(ranges)].join()};
-      }`;
-      return { contents: css + own, loader: 'css' };
-    });
-  },
-};
-
 async function buildPage() {
   /** @type {import('esbuild').BuildOptions} */
   const common = {
@@ -76,7 +51,6 @@ async function buildPage() {
     sourcemap: true,
     loader: { '.woff2': 'file', '.png': 'dataurl' },
     assetNames: 'fonts/[name]',
-    plugins: [emojiFont],
     define: { __BUILD_STAMP__: JSON.stringify(BUILD_STAMP) },
     // Parts of jsPDF that turn web pages into PDFs: nothing here calls them.
     external: ['html2canvas', 'canvg', 'dompurify'],
