@@ -106,6 +106,10 @@ test('of two windows that start at once one stores, and the other says that itâ€
   const { context, page } = await app.openDevice();
   await signUp(page, 'flo@example.com');
   const first = await context.newPage();
+  const renewals: string[] = [];
+  first.on('request', (request) => {
+    if (request.url().includes('/auth/v1/token')) renewals.push(request.url());
+  });
   await first.exposeFunction('startNext', () => void page.reload());
   // It has read nothing yet when the next one takes the storage.
   await first.addInitScript(() => {
@@ -136,6 +140,8 @@ test('of two windows that start at once one stores, and the other says that itâ€
   await page.reload();
   await page.click('.nb[data-s="clients"]');
   await page.waitForSelector('#s-clients >> text=Kept here');
+  // It would spend the log-in of the one that works.
+  expect(renewals).toEqual([]);
 });
 
 test('half-typed text keeps the next window waiting until somebody wants that one', async () => {

@@ -1,6 +1,6 @@
 import { guarded } from '#core/guard';
 import { SB_SESSION } from '#data/session';
-import { leaveUnsettled } from '#data/storage';
+import { leaveUnsettled, takenOver } from '#data/storage';
 import { openDevice, readOthers } from '#features/account/device-data';
 import { initAuth, showFirstPicture } from '#features/account/session-opening';
 import { swipeDone } from '#features/schedule/swipe-done';
@@ -32,6 +32,8 @@ export async function start(): Promise<void> {
 
     await waitForOtherWindow();
     await Promise.race([openDevice(), giveUp()]);
+    // It would renew the log-in behind the back of the window that works now, and end it for both.
+    if (takenOver) return;
     followTyping();
     guardHalfTyped();
     addEventListener('pagehide', leaveUnsettled);
@@ -46,6 +48,7 @@ export async function start(): Promise<void> {
     // It still covers the page, so that nobody presses anything before all records are there.
     document.getElementById('starting')?.classList.toggle('clear', SB_SESSION !== null);
     await readOthers();
+    if (takenOver) return;
 
     startBackgroundCycle();
     installBackNavigation();
