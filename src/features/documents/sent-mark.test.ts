@@ -53,7 +53,8 @@ test.each<[Doc['type'], changed: Partial<Doc>, stands: boolean]>([
   ['quote', { customerName: 'Gus' }, true],
 ])('an %s goes out, and somebody had set %o without signal: stands %s', (type, changed, stands) => {
   vi.useFakeTimers({ now: new Date(2026, 1, 4, 9) });
-  const draft: Doc = { id: 'd', number: 'N-001', type, status: 'draft', customerName: 'Flo' };
+  const customer = { customerId: null, customerName: 'Flo' };
+  const draft: Doc = { id: 'd', number: 'N-001', type, status: 'draft', ...customer };
   hold('docs', [draft]);
   const unheard = change('docs', 'd', changed)!;
   vi.setSystemTime(new Date(2026, 1, 4, 10));

@@ -32,9 +32,10 @@ export function autoMarkSent(docId: string): void {
   if (!doc || (doc.status || 'draft') !== 'draft') return;
   const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
   const sent = logEventOn({ ...doc, ...stamps, sentAsOf: timesOf(doc), sendTried: false }, 'sent');
-  // Set anew, these count as changed now.
   const stands = doc.type === 'invoice' ? [...KNOWN_BY, ...OWED_BY] : KNOWN_BY;
-  change('docs', docId, Object.fromEntries(stands.map((field) => [field, null])));
+  // Set to something else and back, these count as changed now: also a customer that is null.
+  const others = stands.map((field) => [field, doc[field] === null ? undefined : null]);
+  change('docs', docId, Object.fromEntries(others));
   put('docs', sent);
   if (sent.type === 'invoice') guarded('job of a sent invoice', () => endBilledJob(sent.jobId));
 }
