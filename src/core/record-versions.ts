@@ -66,12 +66,13 @@ const REMEMBERED_MS = 30 * 24 * 3_600_000;
 
 /**
  * What to store for a change at a time that is later than the record's own; null when nothing has
- * changed.
+ * changed. The fields of `anew` count as changed then, also where they are as before.
  */
 export function changedVersion<T extends StoredRecord>(
   was: T | undefined,
   now: T,
   time: number,
+  anew: readonly (keyof T)[] = [],
 ): T | null {
   const next = prepared(now, was, was && time);
   if (!was) return withoutMissing({ ...next, _u: time, _when: undefined, _set: undefined });
@@ -81,7 +82,9 @@ export function changedVersion<T extends StoredRecord>(
   const old = Object.values(before).filter(
     (changed) => changed > REMEMBERED_MS && changed < time - REMEMBERED_MS,
   );
-  return withTimes(was, next, { ...before, '*': Math.max(before['*'] ?? 0, ...old) }, () => time);
+  const said = Object.fromEntries(anew.map((field) => [field, time]));
+  const times = { ...before, '*': Math.max(before['*'] ?? 0, ...old), ...said };
+  return withTimes(was, next, times, () => time);
 }
 
 /**

@@ -23,6 +23,7 @@ import { queueChanges } from './uploads';
  *
  *     who saves                    with          counts from             beats
  *     a person, what they changed  put, change   now                     earlier changes of that, and deletes
+ *     a person, by sending it      putAnew       now                     as `put` does, and more: what it names
  *     two people, under one id     putShared     now; its `base` from 1  as `put` does; with its `base` nothing
  *     a person, from a backup      restore       now                     all earlier changes, payments too
  *     a person, by deleting        remove        now                     all earlier changes but payments
@@ -62,13 +63,30 @@ export function put<Name extends ListName>(
   name: Name,
   ...records: readonly RecordOf<Name>[]
 ): void {
+  store(
+    name,
+    records.flatMap((record) => signedVersion(name, record) ?? []),
+  );
+}
+
+/** Saves a record of which some fields count as changed now, also those that are as before. */
+export function putAnew<Name extends ListName>(
+  name: Name,
+  record: RecordOf<Name>,
+  fields: readonly (keyof RecordOf<Name>)[],
+): void {
+  const version = signedVersion(name, record, fields);
+  if (version) store(name, [version]);
+}
+
+function signedVersion<Name extends ListName>(
+  name: Name,
+  record: RecordOf<Name>,
+  anew?: readonly (keyof RecordOf<Name>)[],
+): RecordOf<Name> | null {
   const person = sbUser();
-  const versions = records.flatMap((record: StoredRecord) => {
-    const was = find(name, record.id) as StoredRecord | undefined;
-    const signed = person ? { ...record, _by: person } : record;
-    return changedVersion(was, signed, laterThan(name, record.id)) ?? [];
-  });
-  store(name, versions);
+  const signed = person ? { ...record, _by: person } : record;
+  return changedVersion(find(name, record.id), signed, laterThan(name, record.id), anew);
 }
 
 /**

@@ -2,7 +2,7 @@ import { guarded } from '#core/guard';
 import { timesOf } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
-import { change, find, put } from '#data/records';
+import { change, find, putAnew } from '#data/records';
 import { _who } from '#data/session';
 import { endBilledJob } from './job-billing';
 
@@ -33,9 +33,6 @@ export function autoMarkSent(docId: string): void {
   const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
   const sent = logEventOn({ ...doc, ...stamps, sentAsOf: timesOf(doc), sendTried: false }, 'sent');
   const stands = doc.type === 'invoice' ? [...KNOWN_BY, ...OWED_BY] : KNOWN_BY;
-  // Set to something else and back, these count as changed now: also a customer that is null.
-  const others = stands.map((field) => [field, doc[field] === null ? undefined : null]);
-  change('docs', docId, Object.fromEntries(others));
-  put('docs', sent);
+  putAnew('docs', sent, stands);
   if (sent.type === 'invoice') guarded('job of a sent invoice', () => endBilledJob(sent.jobId));
 }
