@@ -131,15 +131,18 @@ test('a body that would fill the memory is refused, also one that doesn’t say 
   expect([413, 'hung up']).toContain(refusal);
 });
 
-test('behind a proxy, the links in mails lead to it', async () => {
-  vi.stubEnv('KESTRAVON_SITE_URL', 'https://app.example');
-  const proxied = await startBackend({ confirmSignUps: true });
-  vi.unstubAllEnvs();
-  await signUp({ ...proxied, address: `http://127.0.0.1:${proxied.port}` }, 'ann@example.com');
-  const [mail] = await allMail(proxied.database.query);
-  expect(mail!.html).toContain('href="https://app.example/confirmed/');
-  await proxied.close();
-});
+test.each(['', '/'])(
+  'behind a proxy, written with “%s” at its end, links in mails lead to it',
+  async (end) => {
+    vi.stubEnv('KESTRAVON_SITE_URL', `https://app.example${end}`);
+    const proxied = await startBackend({ confirmSignUps: true });
+    vi.unstubAllEnvs();
+    await signUp({ ...proxied, address: `http://127.0.0.1:${proxied.port}` }, 'ann@example.com');
+    const [mail] = await allMail(proxied.database.query);
+    expect(mail!.html).toContain('href="https://app.example/confirmed/');
+    await proxied.close();
+  },
+);
 
 test('a taken port is refused by its code', async () => {
   await expect(startBackend({ port: backend.port })).rejects.toMatchObject({ code: 'EADDRINUSE' });

@@ -16,9 +16,9 @@ export const BUILD_STAMP = '20260827-0643';
 export function buildSettings(backend, rail) {
   const env = process.env;
   return {
-    SB_URL: env.KESTRAVON_BACKEND_URL ?? backend,
+    SB_URL: base(env.KESTRAVON_BACKEND_URL) ?? backend,
     SB_KEY: env.KESTRAVON_BACKEND_KEY ?? 'sb_publishable_local_development_only_00000',
-    SITE_URL: env.KESTRAVON_SITE_URL ?? backend,
+    SITE_URL: base(env.KESTRAVON_SITE_URL) ?? backend,
     IMAGE_UPLOAD_URL:
       env.KESTRAVON_IMAGE_UPLOAD_URL ?? `${backend}/images/v1_1/kestravon/image/upload`,
     IMAGE_DELIVERY_HOST: env.KESTRAVON_IMAGE_DELIVERY_HOST ?? new URL(backend).host,
@@ -28,16 +28,24 @@ export function buildSettings(backend, rail) {
     REVIEW_EMAIL: env.KESTRAVON_REVIEW_EMAIL ?? 'review@kestravon.example',
     PAYMENT_DASHBOARD_URL: env.KESTRAVON_PAYMENT_DASHBOARD_URL ?? `${backend}/payment-dashboard`,
     PAYMENT_API_URL: env.KESTRAVON_PAYMENT_API_URL ?? backend,
-    RAIL_URL: env.KESTRAVON_RAIL_URL ?? rail ?? `${backend}/rail`,
+    RAIL_URL: base(env.KESTRAVON_RAIL_URL) ?? rail ?? `${backend}/rail`,
     PM_SITE_URL: env.KESTRAVON_PM_SITE_URL ?? `${rail ?? backend}/`,
     // The local rail has a page that plays the property manager.
     RAIL_PM_LINKING_ENABLED: env.KESTRAVON_PM_LINKING === '1' || !!rail,
     CREW_PURGE_UID: env.KESTRAVON_CREW_PURGE_UID ?? '',
     DEVELOPER_UID: env.KESTRAVON_DEVELOPER_UID ?? '',
-    GEOCODER_URL: env.KESTRAVON_GEOCODER_URL ?? `${backend}/geocoder`,
+    GEOCODER_URL: base(env.KESTRAVON_GEOCODER_URL) ?? `${backend}/geocoder`,
     TTP_IS_TEST: env.KESTRAVON_TTP_TEST === '1',
     TTP_SIMULATED: env.KESTRAVON_TTP_SIMULATED === '1',
   };
+}
+
+/**
+ * An address that paths are put after: people write it with a slash at its end as well.
+ * @param {string | undefined} address
+ */
+function base(address) {
+  return address?.replace(/\/+$/, '');
 }
 
 /**

@@ -6,6 +6,7 @@
 import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { parseArgs } from 'node:util';
+import { onStop } from './on-stop.mjs';
 import { preparePackages } from './prepare.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -37,14 +38,12 @@ try {
   const phone = await startPhonePage(rail, { port: port + 1, page: `${dist}/app` });
   console.log(`Kestravon runs at ${backend.address}`);
   console.log(`What there is to try it with: http://127.0.0.1:${backend.port}/try`);
-  for (const signal of ['SIGINT', 'SIGTERM']) {
-    process.once(signal, async () => {
-      phone.close();
-      await rail.close();
-      await backend.close();
-      process.exit(0);
-    });
-  }
+  onStop(async () => {
+    phone.close();
+    await rail.close();
+    await backend.close();
+    process.exit(0);
+  });
 } catch (failure) {
   const { code, message } = /** @type {NodeJS.ErrnoException} */ (failure);
   console.error(

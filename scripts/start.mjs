@@ -10,6 +10,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
+import { onStop } from './on-stop.mjs';
 import { findBrowser, prepareBrowser, preparePackages } from './prepare.mjs';
 import { claimInstance } from './single-instance.mjs';
 
@@ -103,21 +104,6 @@ async function showWindow() {
   onStop(() => void host.kill());
   const [code] = await once(host, 'exit');
   process.exitCode = code ?? 0;
-}
-
-/** @param {() => void} stop */
-function onStop(stop) {
-  let stopping = false;
-  const stopOnce = () => {
-    if (!stopping) stop();
-    stopping = true;
-  };
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stopOnce);
-  // A killed npm takes only its shell along: no signal comes here.
-  const shell = process.ppid;
-  if (process.env.npm_lifecycle_event) {
-    setInterval(() => process.ppid !== shell && stopOnce(), 500).unref();
-  }
 }
 
 /**
