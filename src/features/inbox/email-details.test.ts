@@ -278,10 +278,23 @@ test.each([
   ['The fence needs repairing at the back gate', { jobType: 'Repair Fence' }],
   ['Please install 3 downlights in the kitchen ceiling', { jobType: 'Install' }],
   ['I saw your sign on the fence, can you fix my trailer?', { jobType: 'Fix' }],
+  ['Please install a hand rail next to the stairs', { jobType: 'Install' }],
+  [
+    'Thanks for repairing the tap last week. Could you also fix the toilet?',
+    { jobType: 'Fix Toilet' },
+  ],
+  ['Thanks for fixing the tap, but it drips again. Can you fix it?', { jobType: 'Fix Tap' }],
+  ['Thanks in advance for fixing the tap', { jobType: 'Fix Tap' }],
   [
     'On site: Lou Hart, 0491 570 156\nSite address: 5 High St',
     { siteContact: 'Lou Hart — 0491 570 156', address: '5 High St' },
   ],
+  ['On site: Lou Hart\nPh: 0491 570 156', { siteContact: 'Lou Hart — 0491 570 156' }],
+  [
+    'Dog on site: friendly\nTenant: Lou Hart 0491 570 156',
+    { siteContact: 'Lou Hart — 0491 570 156' },
+  ],
+  ['Pets on site: No\nPhone: 0491 570 156', { siteContact: '', phone: '0491 570 156' }],
   [
     'On site: 5 old mill rise\nPhone: 0491 570 156',
     { siteContact: '', address: '5 old mill rise' },
@@ -304,6 +317,8 @@ test.each([
   'On 1:11 a wrote:\n',
   'fix the ',
   'On site: ',
+  'On site: a\n',
+  'thanks for coming ',
 ])('a long run of %j doesn’t hold up the page', (text) => {
   expect(extractEmailDetails(text.repeat(300_000 / text.length))).toBeDefined();
 });

@@ -13,7 +13,7 @@ import { parseScanDate, writtenDate } from './due-dates';
 import { firstSaid, type ForwardedMessage, plainSubject } from './forwarded-mail';
 import { isOwn, type LabelledMessage, NAMED, readThread } from './mail-thread';
 import { type LabelKind, type LabelledValue, labelledValues } from './order-labels';
-import { _compactWorkOrderPrefill, withItem } from './scan-title';
+import { _compactWorkOrderPrefill, withItem, withoutDone } from './scan-title';
 import { addressIn, labelledAddress, sitesIn } from './site-address';
 import {
   addressesIn,
@@ -94,6 +94,8 @@ const JOB_TITLE = /\b(?:manager|officer|assistant|coordinator|administrator|dire
 const POSITION =
   /^[^,]{0,40}\b(?:manager|officer|assistant|coordinator|administrator|director|estimator|supervisor)\b[^,]{0,20},\s*/i;
 const ANSWER = /^(?:fwd?\s*:\s*)*re\s*:/i;
+/** What somebody gives thanks for may be wanted still: "but it drips again", "on Friday, use the side door". */
+const MAYBE_SAME_WORK = /\b(?:it|they|them|again|still|on \w+day)\b/i;
 const MOST_FIRST_WORDS = 500;
 const LONGEST_DUE = 40;
 const LONGEST_NAME = 60;
@@ -280,13 +282,21 @@ function jobType(text: string, labelled: readonly LabelledValue[], subject: stri
   )?.value;
   // A description gives a better title than a word from somewhere in the mail.
   if (named || details(labelled)) return named ?? '';
+  const sentences = sentencesOf(text);
+  const title = workIn(sentences.map(withoutDone));
+  const isClear = title.includes(' ') || !MAYBE_SAME_WORK.test(text);
+  const work = isClear ? title : workIn(sentences);
+  return work || (addressIn(subject) ? '' : plainSubject(subject));
+}
+
+function workIn(sentences: readonly string[]): string {
+  const text = sentences.join('\n');
   // Whole beginnings of words: there's no lock in a block, and no door outdoors. The painter who
   // comes next week is another's work.
   const found = JOB_TYPES.find((type) =>
     new RegExp(`\\b${type}(?!\\w*(?:er|ian)s?\\b)`, 'i').test(text),
   );
-  if (found) return withItem(capitalised(found), sentencesOf(text));
-  return addressIn(subject) ? '' : plainSubject(subject);
+  return found ? withItem(capitalised(found), sentences) : '';
 }
 
 function orderNumber(text: string, labelled: readonly LabelledValue[]): string {

@@ -77,9 +77,22 @@ const ANY_ITEM = ITEMS.map(([, forms]) => forms).join('|');
 const ITEM = new RegExp(String.raw`\b(?:${ANY_ITEM})\b(?! (?:${ANY_ITEM})\b)`, 'i');
 /** What follows says where or when: a shelf on the wall is no wall, nor is one "installed on the wall". */
 const ASIDE =
-  /(?:(?<=\S )(?:and|or|but|for|to(?! (?:the|my|our|get|have)\b))|(?<=\S |^ )(?:in|on|at|by|from|with|under|behind|near|above|over|before|after|when))\b.*/i;
+  /(?:(?<=\S )(?:and|or|but|for|to(?! (?:the|my|our|get|have)\b))|(?<=\S |^ )(?:in|on|at|by|from|with|under|behind|beside|next to|near|above|over|before|after|when))\b.*/i;
 /** "The tap drips, can you fix it?", "The tap needs fixing before Friday" */
 const SAID_BEFORE = /^\W*(?:$|(?:it|them|this|that|please|asap|soon|by|before|in|on|at)\b)/i;
+
+const ANY_ACTION = ACTIONS.map(([, forms]) => forms).join('|');
+/** "Thanks for fixing the tap last week", but not "Thanks in advance for fixing the tap" */
+const THANKS = new RegExp(
+  String.raw`\b(?:thanks?|cheers)(?: (?!in )\w+){0,3}? for (?:${ANY_ACTION}|coming|doing|mowing)\b.*?` +
+    String.raw`(?=[,;:]|\b(?:but|can|could|would|please)\b|$)`,
+  'i',
+);
+
+/** A sentence without the work that a returning customer gives thanks for. */
+export function withoutDone(sentence: string): string {
+  return sentence.replace(THANKS, '');
+}
 
 /** "Fix Tap" for "Fix", where one of the sentences says what is to be fixed. */
 export function withItem(title: string, sentences: readonly string[]): string {
