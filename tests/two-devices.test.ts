@@ -568,6 +568,7 @@ test.each(['Mark Sent', 'Email Quote'])(
     await expect.poll(docs).toMatchObject([{ status: 'sent', items }]);
 
     await context.setOffline(false);
+    await press(ute, 'dialog:has-text("QT-001 has gone out without your change")', 'OK');
     const noted = { visitNotes: 'Gate code 4471', photos: [{}], items: [{}, { desc: 'Handrail' }] };
     await expect.poll(docs).toMatchObject([{ status: 'sent', ...noted }]);
     for (const { page } of devices) {

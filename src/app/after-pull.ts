@@ -48,7 +48,7 @@ export function rowsArrived(replaced: Replaced): void {
   guarded('trips after a restore', () => renewTrips(kms));
   guarded('card payments', () => cardPaymentsPulled(docs));
   guarded('approvals', () => approvalsPulled(docs));
-  guarded('invoices that had gone out', () => sendsPulled(docs));
+  guarded('documents that had gone out', () => sendsPulled(docs));
   guarded('lines of expenses', () => expensesPulled(replaced));
   guarded('messages to former phones', () => crew.forEach(bringMessages));
 }

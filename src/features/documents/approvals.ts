@@ -105,7 +105,7 @@ export function takeApproval(
   return true;
 }
 
-function tellOtherPrice(quote: Doc, approvedTotal: number): void {
+export function tellOtherPrice(quote: Doc, approvedTotal: number): void {
   const [approved, asked] = [approvedTotal, shownTotal(quote)].map(dollars);
   toast(`Quote ${quote.number} was approved at ${approved}, not ${asked}`);
 }

@@ -46,7 +46,8 @@ test('a quote for extra work ends no job whose invoice is only a draft', () => {
 
 test.each<[Doc['type'], changed: Partial<Doc>, stands: boolean]>([
   ['invoice', { date: '2026-03-01', dueDate: '2026-03-08' }, false],
-  ['invoice', { customerId: 'c_2', customerName: 'Gus' }, false],
+  ['invoice', { customerId: 'c_2', customerName: 'Gus', phone: '0491 570 156' }, false],
+  ['invoice', { siteAddress: '2 Elm St' }, false],
   ['invoice', { type: 'quote' }, false],
   ['invoice', { visitNotes: 'Gate code 4471' }, true],
   ['quote', { type: 'invoice', number: 'INV-009' }, false],

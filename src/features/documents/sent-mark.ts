@@ -13,6 +13,8 @@ const OWED_BY = [
   'customerName',
   'custEmail',
   'custEmailTyped',
+  'phone',
+  'siteAddress',
   'date',
   'dueDate',
 ] as const;

@@ -5,10 +5,12 @@ import { hold, lists } from '#data/lists';
 import { amend, change, find } from '#data/records';
 import { setSession } from '#data/session';
 import { tell } from '#ui/dialogs';
+import { toast } from '#ui/message-bar';
 import { autoMarkSent } from './sent-mark';
 import { sendsPulled } from './unheard-sends';
 
 vi.mock('#ui/dialogs', () => ({ tell: vi.fn() }));
+vi.mock('#ui/message-bar', () => ({ toast: vi.fn() }));
 
 const lineAt = (price: string): Pick<Doc, 'items'> => ({
   items: [{ id: 'l1', desc: 'Deck', qty: '1', price }],
@@ -87,4 +89,42 @@ test('whoever bills an expense on to an invoice of somebody else hears that it h
   );
   at(12, 'bo', joined(changed, sent), () => sendsPulled([changed]));
   expect(tell).toHaveBeenCalledOnce();
+});
+
+const steps = { id: 'l2', desc: 'Steps', qty: '1', price: '90' };
+const withSteps = { items: [...draft.items!, steps] };
+const MISSING = 'QT-001 has gone out without your change. Send it again.';
+
+test.each<[string, bo: Partial<Doc>, ann: Partial<Doc>, reader: string, text: string | null]>([
+  ['with a line more', withSteps, {}, 'bo', MISSING],
+  ['with GST', { gst: '10' }, {}, 'bo', MISSING],
+  ['and somebody else reads of it', withSteps, {}, 'ann', null],
+  ['with a note', { notes: 'Gate code 4471' }, {}, 'bo', null],
+  ['at a price that was corrected after that', lineAt('3900'), lineAt('4100'), 'bo', null],
+])('a quote that somebody left without signal, %s', (_, bo, ann, reader, text) => {
+  const quote: Doc = { ...draft, type: 'quote', number: 'QT-001', status: 'draft' };
+  const start = at(8, 'ann', quote, () => change('docs', 'i', { scope: 'Deck' }));
+  const changed = at(9, 'bo', start, () => change('docs', 'i', bo));
+  const sent = at(10, 'ann', start, () => {
+    change('docs', 'i', ann);
+    autoMarkSent('i');
+  });
+  at(12, reader, joined(changed, sent), () => sendsPulled([changed]));
+  expect(vi.mocked(tell).mock.calls).toEqual(text ? [[text]] : []);
+});
+
+test.each<[string, Partial<Doc>, Doc['status'], toasts: string[]]>([
+  ['as it was', {}, 'approved', []],
+  ['dearer', lineAt('4100'), 'sent', ['Quote QT-001 was approved at $4,000.00, not $4,100.00']],
+])('a yes on site outlasts the send of the draft %s', (_, ann, status, toasts) => {
+  const quote: Doc = { ...draft, type: 'quote', number: 'QT-001', status: 'draft' };
+  const approved = at(9, 'bo', quote, () => change('docs', 'i', { status: 'approved' }));
+  const sent = at(10, 'ann', quote, () => {
+    change('docs', 'i', ann);
+    autoMarkSent('i');
+  });
+  const known = at(12, 'bo', joined(approved, sent), () => sendsPulled([approved]));
+  expect(known.status).toBe(status);
+  expect(vi.mocked(toast).mock.calls.flat()).toEqual(toasts);
+  expect(joined(sent, known).status).toBe(status);
 });
