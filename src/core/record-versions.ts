@@ -188,11 +188,12 @@ export function changedAt(record: StoredRecord, path: string): number {
 /** Whether a document as it `was` here holds changes under a path of which its sender hadn't heard. */
 export function isUnheard(was: Doc, path: string, sent: Doc): boolean {
   const heard = sent.sentAsOf ?? { '*': changedAt(sent, 'sentAt') };
-  return Object.entries(timesOf(was)).some(
-    ([changed, time]) =>
-      (changed === '*' || `${changed}/`.startsWith(`${path}/`)) &&
-      time > Math.max(heard['*'] ?? 0, heard[changed] ?? 0),
-  );
+  return Object.entries(timesOf(was)).some(([changed, time]) => {
+    // Older changes have one time for them all: the latest's, which the sender may still have apart.
+    if (changed === '*' && Object.values(heard).includes(time)) return false;
+    const isOfPath = changed === '*' || `${changed}/`.startsWith(`${path}/`);
+    return isOfPath && time > Math.max(heard['*'] ?? 0, heard[changed] ?? 0);
+  });
 }
 
 /** When a restore has brought a record back; 0 when none did. */

@@ -186,6 +186,8 @@ export interface Doc extends StoredRecord {
   readonly sentBy?: string;
   /** The times of what its sender had heard of, by path as in `_when`. */
   readonly sentAsOf?: Readonly<Record<string, number>>;
+  /** What it came to then. */
+  readonly sentTotal?: number;
   readonly approvedAt?: string;
   readonly approvedBy?: string;
   readonly approvedExternal?: boolean;

@@ -100,12 +100,13 @@ export function takeApproval(
     return true;
   }
   if (quote.approvedTotal === approvedTotal) return false;
-  amend('docs', quote.id, { approvedTotal });
   tellOtherPrice(quote, approvedTotal);
   return true;
 }
 
+/** Also notes that price on the quote, whose screen goes on naming it. */
 export function tellOtherPrice(quote: Doc, approvedTotal: number): void {
+  amend('docs', quote.id, { approvedTotal });
   const [approved, asked] = [approvedTotal, shownTotal(quote)].map(dollars);
   toast(`Quote ${quote.number} was approved at ${approved}, not ${asked}`);
 }

@@ -46,6 +46,7 @@ const LIFECYCLE = [
   'sentAt',
   'sentBy',
   'sentAsOf',
+  'sentTotal',
   'paidAt',
   'paidBy',
   'xeroInvoiceId',

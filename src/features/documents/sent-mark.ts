@@ -1,4 +1,5 @@
 import { guarded } from '#core/guard';
+import { shownTotal } from '#core/money';
 import { timesOf } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import { logEventOn } from '#data/change-log';
@@ -32,8 +33,15 @@ export function noteTry({ id, type, status = 'draft' }: Doc): void {
 export function autoMarkSent(docId: string): void {
   const doc = find('docs', docId);
   if (!doc || (doc.status || 'draft') !== 'draft') return;
-  const stamps = { status: 'sent', sentAt: new Date().toISOString(), sentBy: _who() } as const;
-  const sent = logEventOn({ ...doc, ...stamps, sentAsOf: timesOf(doc), sendTried: false }, 'sent');
+  const stamps = {
+    status: 'sent',
+    sentAt: new Date().toISOString(),
+    sentBy: _who(),
+    sentAsOf: timesOf(doc),
+    sentTotal: shownTotal(doc),
+    sendTried: false,
+  } as const;
+  const sent = logEventOn({ ...doc, ...stamps }, 'sent');
   const stands = doc.type === 'invoice' ? [...KNOWN_BY, ...OWED_BY] : KNOWN_BY;
   putAnew('docs', sent, stands);
   if (sent.type === 'invoice') guarded('job of a sent invoice', () => endBilledJob(sent.jobId));

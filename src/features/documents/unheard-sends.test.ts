@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { joined } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import { hold, lists } from '#data/lists';
-import { amend, change, find } from '#data/records';
+import { amend, change, find, restore } from '#data/records';
 import { setSession } from '#data/session';
 import { tell } from '#ui/dialogs';
 import { toast } from '#ui/message-bar';
@@ -99,11 +99,15 @@ test.each<[string, bo: Partial<Doc>, ann: Partial<Doc>, reader: string, text: st
   ['with a line more', withSteps, {}, 'bo', MISSING],
   ['with GST', { gst: '10' }, {}, 'bo', MISSING],
   ['and somebody else reads of it', withSteps, {}, 'ann', null],
+  ['with a line more, which was in the mail as well', withSteps, withSteps, 'bo', null],
   ['with a note', { notes: 'Gate code 4471' }, {}, 'bo', null],
   ['at a price that was corrected after that', lineAt('3900'), lineAt('4100'), 'bo', null],
 ])('a quote that somebody left without signal, %s', (_, bo, ann, reader, text) => {
   const quote: Doc = { ...draft, type: 'quote', number: 'QT-001', status: 'draft' };
-  const start = at(8, 'ann', quote, () => change('docs', 'i', { scope: 'Deck' }));
+  // Written long ago, and its price corrected a little later.
+  const [written, priced] = [new Date(2025, 10, 1), new Date(2025, 11, 1)].map(Number);
+  const _when = { '*': written, 'items/l1/price': priced } as Record<string, number>;
+  const start = { ...quote, _u: priced, _when } as Doc;
   const changed = at(9, 'bo', start, () => change('docs', 'i', bo));
   const sent = at(10, 'ann', start, () => {
     change('docs', 'i', ann);
@@ -113,10 +117,12 @@ test.each<[string, bo: Partial<Doc>, ann: Partial<Doc>, reader: string, text: st
   expect(vi.mocked(tell).mock.calls).toEqual(text ? [[text]] : []);
 });
 
-test.each<[string, Partial<Doc>, Doc['status'], toasts: string[]]>([
-  ['as it was', {}, 'approved', []],
-  ['dearer', lineAt('4100'), 'sent', ['Quote QT-001 was approved at $4,000.00, not $4,100.00']],
-])('a yes on site outlasts the send of the draft %s', (_, ann, status, toasts) => {
+const OTHER_PRICE = 'Quote QT-001 was approved at $4,000.00, not $4,100.00';
+
+test.each<[string, ann: Partial<Doc>, then: Partial<Doc>, toasts: string[]]>([
+  ['as it was', {}, { status: 'approved' }, []],
+  ['dearer', lineAt('4100'), { status: 'sent', approvedTotal: 4000 }, [OTHER_PRICE]],
+])('a yes on site outlasts the send of the draft %s', (_, ann, then, toasts) => {
   const quote: Doc = { ...draft, type: 'quote', number: 'QT-001', status: 'draft' };
   const approved = at(9, 'bo', quote, () => change('docs', 'i', { status: 'approved' }));
   const sent = at(10, 'ann', quote, () => {
@@ -124,7 +130,42 @@ test.each<[string, Partial<Doc>, Doc['status'], toasts: string[]]>([
     autoMarkSent('i');
   });
   const known = at(12, 'bo', joined(approved, sent), () => sendsPulled([approved]));
-  expect(known.status).toBe(status);
   expect(vi.mocked(toast).mock.calls.flat()).toEqual(toasts);
-  expect(joined(sent, known).status).toBe(status);
+  expect(joined(sent, known)).toMatchObject(then);
+});
+
+test.each<[string, (sent: Doc) => void]>([
+  [
+    'taken back after the send',
+    () => {
+      change('docs', 'i', { status: 'approved' });
+      change('docs', 'i', { status: 'sent' });
+    },
+  ],
+  ['undone by a restore', (sent) => restore('docs', sent)],
+])('a yes on site that was %s stays so', (_, undo) => {
+  const quote: Doc = { ...draft, type: 'quote', number: 'QT-001', status: 'draft' };
+  const approved = at(9, 'bo', quote, () =>
+    change('docs', 'i', { ...withSteps, status: 'approved' }),
+  );
+  const sent = at(10, 'ann', quote, () => autoMarkSent('i'));
+  const undone = at(11, 'ann', sent, () => undo(sent));
+  const known = at(12, 'bo', joined(approved, undone), () => sendsPulled([approved]));
+  expect(known.status).toBe('sent');
+  expect(toast).not.toHaveBeenCalled();
+});
+
+test.each<[string, bo: Partial<Doc>, then: Partial<Doc>]>([
+  [
+    'the same customer',
+    { phone: '2', siteAddress: '2 Elm St' },
+    { phone: '2', siteAddress: '2 Elm St' },
+  ],
+  ['another customer', { customerName: 'Gus', phone: '2' }, { customerName: 'Flo', phone: '1' }],
+])('an invoice goes out while somebody corrects the details of %s', (_, bo, then) => {
+  const flo: Doc = { ...draft, customerName: 'Flo', phone: '1', siteAddress: '1 Elm St' };
+  const corrected = at(9, 'bo', flo, () => change('docs', 'i', bo));
+  const sent = at(10, 'ann', flo, () => autoMarkSent('i'));
+  const known = at(12, 'bo', joined(corrected, sent), () => sendsPulled([corrected]));
+  expect(joined(sent, known)).toMatchObject(then);
 });

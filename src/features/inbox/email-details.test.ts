@@ -285,11 +285,17 @@ test.each([
   ],
   ['Thanks for fixing the tap, but it drips again. Can you fix it?', { jobType: 'Fix Tap' }],
   ['Thanks in advance for fixing the tap', { jobType: 'Fix Tap' }],
+  ['Thanks for fixing the tap. Same at 5 High St please', { jobType: 'Fix Tap' }],
+  ['Thanks for fixing the oven. Can you fix the shelf next to the sofa?', { jobType: 'Fix' }],
+  ['Thanks for repairing the fence. We’d like the gate repaired too', { jobType: 'Repair Gate' }],
+  ['Thanks for coming to quote the deck repair. Please go ahead', { jobType: 'Repair' }],
   [
     'On site: Lou Hart, 0491 570 156\nSite address: 5 High St',
     { siteContact: 'Lou Hart — 0491 570 156', address: '5 High St' },
   ],
   ['On site: Lou Hart\nPh: 0491 570 156', { siteContact: 'Lou Hart — 0491 570 156' }],
+  ['On site: Lou Hart\nContact: 0491 570 156', { siteContact: 'Lou Hart — 0491 570 156' }],
+  ['On site: Lou Hart\nAfter hours: 0491 570 156', { siteContact: 'Lou Hart — 0491 570 156' }],
   [
     'Dog on site: friendly\nTenant: Lou Hart 0491 570 156',
     { siteContact: 'Lou Hart — 0491 570 156' },
@@ -318,6 +324,7 @@ test.each([
   'fix the ',
   'On site: ',
   'On site: a\n',
+  'On site: no ',
   'thanks for coming ',
 ])('a long run of %j doesn’t hold up the page', (text) => {
   expect(extractEmailDetails(text.repeat(300_000 / text.length))).toBeDefined();

@@ -79,7 +79,8 @@ const ITEM = new RegExp(String.raw`\b(?:${ANY_ITEM})\b(?! (?:${ANY_ITEM})\b)`, '
 const ASIDE =
   /(?:(?<=\S )(?:and|or|but|for|to(?! (?:the|my|our|get|have)\b))|(?<=\S |^ )(?:in|on|at|by|from|with|under|behind|beside|next to|near|above|over|before|after|when))\b.*/i;
 /** "The tap drips, can you fix it?", "The tap needs fixing before Friday" */
-const SAID_BEFORE = /^\W*(?:$|(?:it|them|this|that|please|asap|soon|by|before|in|on|at)\b)/i;
+const SAID_BEFORE =
+  /^\W*(?:$|(?:it|them|this|that|too|as well|please|asap|soon|by|before|in|on|at)\b)/i;
 
 const ANY_ACTION = ACTIONS.map(([, forms]) => forms).join('|');
 /** "Thanks for fixing the tap last week", but not "Thanks in advance for fixing the tap" */
