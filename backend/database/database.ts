@@ -1,12 +1,14 @@
-import { existsSync } from 'node:fs';
+import { closeSync, existsSync, openSync } from 'node:fs';
 import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PGlite, type Transaction, types } from '@electric-sql/pglite';
 import localTables from '../local.sql?raw';
 import tables from '../schema.sql?raw';
 import { claimFolder } from './data-folder';
+import { DURABLE, DurableFolder, writeThrough } from './durable-folder';
 import { freshDatabase, type Tables } from './fresh-database';
 import { openServerDatabase } from './server-database';
+import { startUpkeep } from './upkeep';
 
 /** Who is asking, as the access token tells it and the row rules read it. */
 export interface Claims {
@@ -38,10 +40,10 @@ export const BUSINESS: Tables = { name: 'database', schema: 'public', sql: local
  * Nothing here gathers the planner's figures. Without them it would sort all of a business's records
  * for each page of a pull instead of walking the index that holds them in order.
  */
-const SETTINGS = [...PGlite.defaultStartParams, '-c', 'enable_bitmapscan=off'];
+const SETTINGS = ['-c', 'enable_bitmapscan=off'];
 
 /** What lies in memory gains nothing from a large cache, and clearing one is most of a start's work. */
-const SETTINGS_IN_MEMORY = [...SETTINGS, '-c', 'shared_buffers=8MB'];
+const SETTINGS_IN_MEMORY = [...PGlite.defaultStartParams, ...SETTINGS, '-c', 'shared_buffers=8MB'];
 
 /** Makes what a new database starts from, so that many that open at once find it there. */
 export async function prepareDatabase(made = BUSINESS): Promise<void> {
@@ -58,10 +60,13 @@ export async function openDatabase(folder: string | null, made = BUSINESS): Prom
   const release = folder === null ? null : await claimFolder(folder);
   try {
     const postgres = folder === null ? await openInMemory(made) : await openFolder(folder, made);
-    return database(postgres, async () => {
+    const opened = database(postgres, async () => {
+      await endUpkeep?.();
       await postgres.close();
       await release?.();
     });
+    const endUpkeep = folder === null ? null : startUpkeep(opened.query, folder);
+    return opened;
   } catch (failure) {
     await release?.();
     throw failure;
@@ -81,14 +86,29 @@ async function openFolder(folder: string, made: Tables): Promise<PGlite> {
     // Made aside and moved into place whole: a half-written database would never open again.
     const unfinished = join(folder, 'database.new');
     await rm(unfinished, { recursive: true, force: true });
-    const fresh = await PGlite.create(unfinished, { loadDataDir: await freshDatabase(made) });
+    // The archive was taken of a running database: opening it begins with writing all its files through.
+    const fresh = await openDurably(unfinished, await freshDatabase(made));
     await fresh.close();
     await rename(unfinished, place);
+    const moved = openSync(folder, 'r');
+    writeThrough(moved);
+    closeSync(moved);
   }
-  const postgres = await PGlite.create(place, { startParams: SETTINGS });
+  // Says that somebody works here, which the claim on the folder rules out. A power cut can leave it
+  // empty, and the database wouldn't start.
+  await rm(join(place, 'postmaster.pid'), { force: true });
+  const postgres = await openDurably(place);
   // The folder may be older than the tables.
   await postgres.exec(made.sql);
   return postgres;
+}
+
+function openDurably(place: string, loadDataDir?: Blob): Promise<PGlite> {
+  return PGlite.create({
+    fs: new DurableFolder(place),
+    loadDataDir,
+    startParams: [...DURABLE, ...SETTINGS],
+  });
 }
 
 function database(postgres: PGlite, close: () => Promise<void>): Database {

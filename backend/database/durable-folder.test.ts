@@ -1,0 +1,49 @@
+import fs from 'node:fs';
+import { mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Database, openDatabase } from './database';
+
+let folder: string;
+let database: Database;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'kestravon-'));
+});
+
+afterEach(async () => {
+  vi.restoreAllMocks();
+  syncBuiltinESMExports();
+  await database.close();
+  await rm(folder, { recursive: true });
+});
+
+test('a new database is on the disk, and so is what is saved', async () => {
+  const written = new Set<number>();
+  vi.spyOn(fs, 'fsyncSync').mockImplementation((file) => written.add(fs.fstatSync(file).ino));
+  syncBuiltinESMExports();
+  const writtenIn = async (place: string) => {
+    const names = await readdir(join(folder, place));
+    const files = await Promise.all(names.map((name) => stat(join(folder, place, name))));
+    return names.filter((_, at) => written.has(files[at]!.ino));
+  };
+
+  database = await openDatabase(folder);
+  // The database itself never writes to this one: it's as it was made.
+  expect(await writtenIn('database')).toContain('PG_VERSION');
+
+  written.clear();
+  await database.query('create table notes (said text)');
+  expect(await writtenIn('database/pg_wal')).toHaveLength(1);
+});
+
+test('a database opens whose power was cut', async () => {
+  database = await openDatabase(folder);
+  await database.query(`create table notes as select 'tea' as said`);
+  await database.close();
+  await writeFile(join(folder, 'database/postmaster.pid'), '');
+  database = await openDatabase(folder);
+  expect(await database.query('select said from notes')).toEqual([{ said: 'tea' }]);
+});
