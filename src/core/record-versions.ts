@@ -185,14 +185,18 @@ export function changedAt(record: StoredRecord, path: string): number {
   return lastChange(versionOf(record), path);
 }
 
-/** Whether a document as it `was` here holds changes under a path of which its sender hadn't heard. */
+/**
+ * Whether a document as it `was` here holds changes under a path of which its sender hadn't heard, and that no
+ * restore has undone since.
+ */
 export function isUnheard(was: Doc, path: string, sent: Doc): boolean {
   const heard = sent.sentAsOf ?? { '*': changedAt(sent, 'sentAt') };
+  const restoredAt = broughtBackAt(sent);
   return Object.entries(timesOf(was)).some(([changed, time]) => {
     // Older changes have one time for them all: the latest's, which the sender may still have apart.
     if (changed === '*' && Object.values(heard).includes(time)) return false;
     const isOfPath = changed === '*' || `${changed}/`.startsWith(`${path}/`);
-    return isOfPath && time > Math.max(heard['*'] ?? 0, heard[changed] ?? 0);
+    return isOfPath && time > Math.max(restoredAt, heard['*'] ?? 0, heard[changed] ?? 0);
   });
 }
 

@@ -29,10 +29,14 @@ export function noteTry({ id, type, status = 'draft' }: Doc): void {
   if (isToGo) change('docs', id, { status: 'draft', sendTried: true });
 }
 
-/** Notes that a draft has gone out. Sent again, a document keeps the stamps of its first time. */
+/** Notes that a document has gone out. Sent again, it keeps the stamps of its first time. */
 export function autoMarkSent(docId: string): void {
   const doc = find('docs', docId);
-  if (!doc || (doc.status || 'draft') !== 'draft') return;
+  if (!doc) return;
+  if ((doc.status || 'draft') !== 'draft') {
+    change('docs', docId, { sentTotal: shownTotal(doc) });
+    return;
+  }
   const stamps = {
     status: 'sent',
     sentAt: new Date().toISOString(),

@@ -150,7 +150,8 @@ test.each<[string, (sent: Doc) => void]>([
   );
   const sent = at(10, 'ann', quote, () => autoMarkSent('i'));
   const undone = at(11, 'ann', sent, () => undo(sent));
-  const known = at(12, 'bo', joined(approved, undone), () => sendsPulled([approved]));
+  const noted = at(12, 'bo', approved, () => change('docs', 'i', { visitNotes: 'Gate code 4471' }));
+  const known = at(13, 'bo', joined(noted, undone), () => sendsPulled([noted]));
   expect(known.status).toBe('sent');
   expect(toast).not.toHaveBeenCalled();
 });
@@ -168,4 +169,25 @@ test.each<[string, bo: Partial<Doc>, then: Partial<Doc>]>([
   const sent = at(10, 'ann', flo, () => autoMarkSent('i'));
   const known = at(12, 'bo', joined(corrected, sent), () => sendsPulled([corrected]));
   expect(joined(sent, known)).toMatchObject(then);
+});
+
+test('a phone number that was corrected for one of two sends stands', () => {
+  const start: Doc = { ...draft, phone: '1' };
+  const corrected = at(9, 'ann', start, () => change('docs', 'i', { phone: '2' }));
+  const first = at(10, 'bo', start, () => autoMarkSent('i'));
+  const second = at(11, 'ann', corrected, () => autoMarkSent('i'));
+  const known = at(12, 'bo', joined(first, second), () => sendsPulled([first]));
+  expect(known.phone).toBe('2');
+});
+
+test('nobody is asked to send a quote again that has gone out again as it is', () => {
+  const quote: Doc = { ...draft, type: 'quote', status: 'draft' };
+  const changed = at(9, 'bo', quote, () => change('docs', 'i', lineAt('3900')));
+  const sent = at(10, 'ann', quote, () => autoMarkSent('i'));
+  const again = at(11, 'ann', sent, () => {
+    change('docs', 'i', lineAt('4100'));
+    autoMarkSent('i');
+  });
+  at(12, 'bo', joined(changed, again), () => sendsPulled([changed]));
+  expect(tell).not.toHaveBeenCalled();
 });

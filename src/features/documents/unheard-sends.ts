@@ -1,6 +1,6 @@
 /** Documents that somebody has changed before they heard that the customer has them. */
 import { dollars, shownTotal } from '#core/money';
-import { broughtBackAt, changedAt, isUnheard } from '#core/record-versions';
+import { changedAt, isUnheard } from '#core/record-versions';
 import type { Doc } from '#core/types';
 import { amend, find } from '#data/records';
 import { sbUser } from '#data/session';
@@ -17,8 +17,6 @@ export function sendsPulled(before: readonly Doc[]): void {
   for (const was of before) {
     const doc = find('docs', was.id);
     if (!doc?.sentAt || doc.sentAt === was.sentAt) continue;
-    // A restore has undone what was changed here.
-    if (broughtBackAt(doc) > (was._u ?? 0)) continue;
     if (doc.type === 'invoice') invoicePulled(was, doc);
     else quotePulled(was, doc);
   }
@@ -54,7 +52,10 @@ function quotePulled(was: Doc, doc: Doc): void {
 
 /** Whether it was the send that undid a change here, and nobody who has heard of it since. */
 function isPassedOver(was: Doc, path: string, doc: Doc): boolean {
-  return isUnheard(was, path, doc) && changedAt(doc, path) === changedAt(doc, 'sentAt');
+  // An earlier send from here has set it as well, without changing it.
+  const isChanged = changedAt(was, path) > changedAt(was, 'sentAt');
+  const isSettled = changedAt(doc, path) === changedAt(doc, 'sentAt');
+  return isChanged && isSettled && isUnheard(was, path, doc);
 }
 
 /**

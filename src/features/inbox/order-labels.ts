@@ -187,15 +187,13 @@ const AT_START = new RegExp(
   'i',
 );
 
-/** "Ph", "Mobile no", "Call her on" */
-const PHONE_WORD = `${patternOf(LABELS.phone)}|ph|mob|cell|home|work|after hours|contact|[mpt]|number|no|call|ring|text|her|his|him|on|is`;
 /**
- * "On site: Jenny Tran, 0491 570 156" is whom to call, also with "Ph: 0491 570 156" below the name.
- * Anything else behind it is the place, or the answer to "Pets on site:".
+ * "On site: Jenny Tran, 0491 570 156" is whom to call, also with "Ph: 0491 570 156" below the name; behind
+ * "Tenant: Lou Hart" the number would be Lou's. Anything else is the place, or the answer to "Pets on site:".
  */
 const WHO_IS_ON_SITE = new RegExp(
   String.raw`\bon[ -]?site(?=\s*:(?!\s*(?:yes|no|none|nil|n/a)\b[^\d\n]{0,60}\n)\s*[^\d\n]{2,60}` +
-    String.raw`(?:\n[^\w\n]*(?:(?:${PHONE_WORD})\b[^\w\n]*){0,3})?${PHONE_NUMBER.source})`,
+    String.raw`(?:\n[^\d\n:]{0,20}:?\W{0,3})?${PHONE_NUMBER.source})`,
   'gi',
 );
 
