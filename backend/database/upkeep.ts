@@ -30,18 +30,23 @@ export function startUpkeep(query: Query, folder: string): () => Promise<void> {
  * in the process stands still for each statement, so it's done table by table.
  */
 async function tidy(query: Query, folder: string, isOver: () => boolean): Promise<void> {
-  // All of it may be written anew, and a log that finds no room on the disk ends the database.
-  const [size] = await query<{ bytes: number }>(
-    'select pg_database_size(current_database()) as bytes',
+  await query('checkpoint');
+  // All of it may go into the log, and a log that finds no room on the disk ends the database.
+  const [room] = await query<{ needed: number }>(
+    'select 2 * pg_database_size(current_database()) as needed',
   );
   const { bavail, bsize } = await statfs(folder);
-  if (bavail * bsize < size!.bytes) throw new Error(`It needs ${size!.bytes} bytes free`);
+  const free = bavail * bsize;
+  if (free < room!.needed) throw new Error(`It needs ${room!.needed} bytes free`);
   // Where nobody ever made room, a few snapshots lie among years of deleted ones. Writing them anew takes
-  // a fraction of the time, and gives the room back to the disk.
+  // a fraction of the time, and gives the room back to the disk. If none were
+  // deleted, it takes three times their size.
   const statements = await query<{ sql: string }>(
     `select format('vacuum %s %s',
-       case when relname = 'vlm_backups' and reltuples < 0 then 'full' end, oid::regclass) as sql
+       case when relname = 'vlm_backups' and reltuples < 0 and $1 > 4 * pg_total_relation_size(oid)
+         then 'full' end, oid::regclass) as sql
      from pg_class where relkind = 'r'`,
+    [free],
   );
   for (const { sql } of [...statements, { sql: 'checkpoint' }]) {
     await othersTurn();
