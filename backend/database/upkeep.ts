@@ -39,8 +39,8 @@ async function tidy(query: Query, folder: string, isOver: () => boolean): Promis
   const free = bavail * bsize;
   if (free < room!.needed) throw new Error(`It needs ${room!.needed} bytes free`);
   // Where nobody ever made room, a few snapshots lie among years of deleted ones. Writing them anew takes
-  // a fraction of the time, and gives the room back to the disk. If none were
-  // deleted, it takes three times their size.
+  // a fraction of the time, and gives the room back to the disk. Where none were deleted, it takes three
+  // times their size.
   const statements = await query<{ sql: string }>(
     `select format('vacuum %s %s',
        case when relname = 'vlm_backups' and reltuples < 0 and $1 > 4 * pg_total_relation_size(oid)

@@ -97,7 +97,8 @@ test.each([
   'an approval heard of elsewhere, of a quote that is $%s and %s by now',
   (price, status, message) => {
     const corrected = { ...quote, items: [{ desc: 'Tap', qty: '1', price }] };
-    const approved = { status, approvedExternal: true, approvedTotal: 285 };
+    // A property manager's yes to another price comes without the mark of the web page.
+    const approved = { status, approvedExternal: status === 'approved', approvedTotal: 285 };
     hold('docs', [{ ...corrected, ...approved }]);
     approvalsPulled([corrected]);
     expect(vi.mocked(toast).mock.calls).toEqual([[message]]);

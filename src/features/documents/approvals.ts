@@ -115,11 +115,12 @@ export function tellOtherPrice(quote: Doc, approvedTotal: number): void {
 export function approvalsPulled(before: readonly Doc[]): void {
   for (const quote of before.filter(awaitsApproval)) {
     const doc = find('docs', quote.id);
-    if (!doc?.approvedExternal) continue;
+    if (!doc) continue;
+    const { approvedTotal, approvedExternal, status, invoicedId } = doc;
     // It may have been corrected here without signal, or sent again, while they said yes.
-    if (isApprovedAtAnotherPrice({ ...doc, status: 'approved' })) {
-      if (doc.approvedTotal !== quote.approvedTotal) tellOtherPrice(doc, doc.approvedTotal!);
-    } else if (doc.status === 'approved') announceApproval(doc);
+    if (approvedTotal !== undefined && approvedTotal !== shownTotal(doc) && !invoicedId) {
+      if (approvedTotal !== quote.approvedTotal) tellOtherPrice(doc, approvedTotal);
+    } else if (status === 'approved' && approvedExternal) announceApproval(doc);
   }
 }
 
