@@ -285,6 +285,7 @@ test.each([
   ],
   ['Thanks for fixing the tap, but it drips again. Can you fix it?', { jobType: 'Fix Tap' }],
   ['Thanks in advance for fixing the tap', { jobType: 'Fix Tap' }],
+  ['Thanks for fixing the tap at 31 Oak Ave, Toowong asap', { jobType: 'Fix Tap' }],
   ['Thanks for fixing the tap. Same at 5 High St please', { jobType: 'Fix Tap' }],
   ['Thanks for fixing the oven. Can you fix the shelf next to the sofa?', { jobType: 'Fix' }],
   ['Thanks for repairing the fence. We’d like the gate repaired too', { jobType: 'Repair Gate' }],

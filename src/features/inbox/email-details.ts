@@ -287,7 +287,7 @@ function jobType(text: string, labelled: readonly LabelledValue[], subject: stri
   const title = workIn(sentences.map(withoutDone));
   const isClear = title.includes(' ') || !MAYBE_SAME_WORK.test(text);
   const work = isClear ? title : workIn(sentences);
-  return work || (addressIn(subject) ? '' : plainSubject(subject));
+  return work || (addressIn(subject) ? '' : plainSubject(subject)) || workIn(sentences);
 }
 
 function workIn(sentences: readonly string[]): string {
