@@ -95,8 +95,7 @@ const POSITION =
   /^[^,]{0,40}\b(?:manager|officer|assistant|coordinator|administrator|director|estimator|supervisor)\b[^,]{0,20},\s*/i;
 const ANSWER = /^(?:fwd?\s*:\s*)*re\s*:/i;
 /** What somebody gives thanks for may be wanted still: "but it drips again", "on Friday, use the side door". */
-const MAYBE_SAME_WORK =
-  /\b(?:it|they|them|again|still|same|go ahead|proceed|tomorrow|next(?! to)|on \w+day)\b/i;
+const MAYBE_SAME_WORK = /\b(?:it|again|same|go ahead|on \w+day)\b/i;
 const MOST_FIRST_WORDS = 500;
 const LONGEST_DUE = 40;
 const LONGEST_NAME = 60;
