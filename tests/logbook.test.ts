@@ -86,7 +86,9 @@ test('a day as it is worked: booked, timed, swiped done, and its logbook writes 
   const email = 'ann@example.com';
   const { context, page } = await app.openDevice();
   await signUp(page, email);
-  await storeRecords(app, 'settings', email, [{ ...HOME, timerEnabled: true }]);
+  const hours = { enabled: true, start: '07:00', end: '16:00' };
+  const everyDay = { id: 'schedule', workHours: { 0: hours, 6: hours } };
+  await storeRecords(app, 'settings', email, [{ ...HOME, timerEnabled: true }, everyDay]);
   await storeRecords(app, 'docs', email, [VISIT]);
   await storeRecords(app, 'jobs', email, [TAP, DECK, { ...DECK, id: 'rail', time: '14:00' }]);
   await storeRecords(app, 'todos', email, [{ id: 'td_1', text: 'Screws', date: today, ts: 1 }]);

@@ -111,7 +111,8 @@ const ACTIONS: Readonly<Record<string, Action>> = {
       await page.fill('#j-cname', 'Jo Tran');
       await page.fill('#j-addr', `${Date.now() % 1000} Lake St, Toowong QLD 4066`);
       await page.click('#j-when-btn');
-      await page.locator('.slot-gap.fits .cover').first().click();
+      // The first gap may be on a day off, where the app asks whether that is meant.
+      await page.locator('.slot-best button').first().click();
       await page.fill('#j-type', 'Deck');
       await press(page, '#m-job', 'Save Job');
     },

@@ -172,7 +172,7 @@ export async function expectMessage(page: Page, text: string): Promise<void> {
 export async function stopTime(page: Page): Promise<void> {
   await page.clock.install();
   // It must lie ahead, however long the call takes.
-  await page.clock.pauseAt(Date.now() + 600_000);
+  await page.clock.pauseAt(Date.now() + 60_000);
 }
 
 /** Runs the page as in the phone's app, which alone asks for the odometer, early in the morning. */

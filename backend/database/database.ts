@@ -6,6 +6,7 @@ import localTables from '../local.sql?raw';
 import tables from '../schema.sql?raw';
 import { claimFolder } from './data-folder';
 import { DURABLE, DurableFolder, writeThrough } from './durable-folder';
+import { lackOfRoom, refuseWithoutRoom } from './free-room';
 import { freshDatabase, type Tables } from './fresh-database';
 import { openServerDatabase } from './server-database';
 import { startUpkeep } from './upkeep';
@@ -59,8 +60,10 @@ export async function openDatabase(folder: string | null, made = BUSINESS): Prom
   if (folder !== null && server) return openServerDatabase(server, made);
   const release = folder === null ? null : await claimFolder(folder);
   try {
+    const lack = folder !== null && lackOfRoom(folder);
+    if (lack) throw new Error(lack);
     const postgres = folder === null ? await openInMemory(made) : await openFolder(folder, made);
-    const opened = database(postgres, async () => {
+    const opened = database(postgres, folder, async () => {
       await endUpkeep?.();
       await postgres.close();
       await release?.();
@@ -111,7 +114,7 @@ function openDurably(place: string, loadDataDir?: Blob): Promise<PGlite> {
   });
 }
 
-function database(postgres: PGlite, close: () => Promise<void>): Database {
+function database(postgres: PGlite, folder: string | null, close: () => Promise<void>): Database {
   let last: Promise<unknown> = Promise.resolve();
 
   /**
@@ -119,7 +122,11 @@ function database(postgres: PGlite, close: () => Promise<void>): Database {
    * nobody gets an answer any more. It's ended before anybody else has a turn.
    */
   function inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const result = last.then(work).catch(async (failure: unknown) => {
+    const begin = () => {
+      if (folder !== null) refuseWithoutRoom(folder);
+      return work();
+    };
+    const result = last.then(begin).catch(async (failure: unknown) => {
       await postgres.exec('rollback');
       // Failures are logged, and a statement's values may be somebody's token.
       if (failure instanceof Error && 'params' in failure) failure.params = undefined;

@@ -47,3 +47,21 @@ test('a database opens whose power was cut', async () => {
   database = await openDatabase(folder);
   expect(await database.query('select said from notes')).toEqual([{ said: 'tea' }]);
 });
+
+test('a full disk is refused before the database meets it, and room is enough to go on', async () => {
+  database = await openDatabase(folder);
+  const disk = vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail: 499, bsize: 2 ** 20 } as never);
+  syncBuiltinESMExports();
+  const told = vi.spyOn(console, 'error').mockReturnValue();
+  await expect(database.query('select 1')).rejects.toMatchObject({
+    status: 503,
+    reply: { message: 'The disk is full.' },
+  });
+  expect(told.mock.calls.flat()).toEqual([expect.stringContaining('needs 500 MB')]);
+  await database.close();
+  await expect(openDatabase(folder)).rejects.toThrow('The disk is full.');
+
+  disk.mockReturnValue({ bavail: 500, bsize: 2 ** 20 } as never);
+  database = await openDatabase(folder);
+  expect(await database.query('select 1 as one')).toEqual([{ one: 1 }]);
+});

@@ -89,6 +89,17 @@ test('each approval is sent once, and holds for a quote that arrives or is put b
   expect(asked).toEqual([false, true, true]);
 });
 
+test('a yes by phone to the price of today makes an older one on the web old news', () => {
+  hold('docs', [
+    { ...quote, status: 'approved', approvedExternal: false, approvedTotal: 440 },
+    { ...quote, id: 'd_2', number: 'QT-002', approvedExternal: false, approvedTotal: 440 },
+  ]);
+  approvalsPulled(lists.docs.map((doc) => ({ ...doc, status: 'sent', approvedTotal: undefined })));
+  expect(vi.mocked(toast).mock.calls).toEqual([
+    ['Quote QT-002 was approved at $440.00, not $0.00'],
+  ]);
+});
+
 test.each([
   ['285', 'approved', 'Quote QT-001 approved by customer! ✅'],
   ['900', 'approved', 'Quote QT-001 was approved at $285.00, not $900.00'],

@@ -117,10 +117,12 @@ export function approvalsPulled(before: readonly Doc[]): void {
     const doc = find('docs', quote.id);
     if (!doc) continue;
     const { approvedTotal, approvedExternal, status, invoicedId } = doc;
+    // What somebody noted by hand since makes an older price old news.
+    if (!approvedExternal && !awaitsApproval(doc)) continue;
     // It may have been corrected here without signal, or sent again, while they said yes.
     if (approvedTotal !== undefined && approvedTotal !== shownTotal(doc) && !invoicedId) {
       if (approvedTotal !== quote.approvedTotal) tellOtherPrice(doc, approvedTotal);
-    } else if (status === 'approved' && approvedExternal) announceApproval(doc);
+    } else if (status === 'approved') announceApproval(doc);
   }
 }
 

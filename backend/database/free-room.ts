@@ -1,0 +1,25 @@
+import { statfsSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { Refusal } from '../refusal';
+
+/**
+ * One request can be 200 MB large, and goes into the database's log and its tables. A log that finds no
+ * room leaves the database spinning for good: nobody gets an answer, and room doesn't help any more.
+ */
+const NEEDED_MB = 500;
+
+/** What its owner has to know where the disk of a data folder is too full to work on. */
+export function lackOfRoom(folder: string): string | undefined {
+  const { bavail, bsize } = statfsSync(folder);
+  if (bavail * bsize >= NEEDED_MB * 2 ** 20) return undefined;
+  return `The disk is full. ${resolve(folder)} needs ${NEEDED_MB} MB of free space.`;
+}
+
+/** Devices keep what they couldn't send, and try again. */
+export function refuseWithoutRoom(folder: string): void {
+  const lack = lackOfRoom(folder);
+  if (!lack) return;
+  console.error(lack);
+  // No `code` or `error`: a device would take it for the end of its session.
+  throw new Refusal(503, { message: 'The disk is full.' });
+}
