@@ -58,10 +58,10 @@ export async function prepareDatabase(made = BUSINESS): Promise<void> {
 export async function openDatabase(folder: string | null, made = BUSINESS): Promise<Database> {
   const server = process.env.KESTRAVON_DATABASE_URL;
   if (folder !== null && server) return openServerDatabase(server, made);
+  const lack = folder !== null && lackOfRoom(folder);
+  if (lack) throw new Error(lack);
   const release = folder === null ? null : await claimFolder(folder);
   try {
-    const lack = folder !== null && lackOfRoom(folder);
-    if (lack) throw new Error(lack);
     const postgres = folder === null ? await openInMemory(made) : await openFolder(folder, made);
     const opened = database(postgres, folder, async () => {
       await endUpkeep?.();
@@ -122,8 +122,8 @@ function database(postgres: PGlite, folder: string | null, close: () => Promise<
    * nobody gets an answer any more. It's ended before anybody else has a turn.
    */
   function inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const begin = () => {
-      if (folder !== null) refuseWithoutRoom(folder);
+    const begin = async () => {
+      if (folder !== null) await refuseWithoutRoom(folder, () => postgres.exec('checkpoint'));
       return work();
     };
     const result = last.then(begin).catch(async (failure: unknown) => {

@@ -58,8 +58,12 @@ test('a full disk is refused before the database meets it, and room is enough to
     reply: { message: 'The disk is full.' },
   });
   expect(told.mock.calls.flat()).toEqual([expect.stringContaining('needs 500 MB')]);
+  // Where its own log has filled the disk, the database makes room by itself.
+  disk.mockReturnValueOnce({ bavail: 499, bsize: 2 ** 20 } as never);
+  disk.mockReturnValueOnce({ bavail: 500, bsize: 2 ** 20 } as never);
+  expect(await database.query('select 1 as one')).toEqual([{ one: 1 }]);
   await database.close();
-  await expect(openDatabase(folder)).rejects.toThrow('The disk is full.');
+  await expect(openDatabase(join(folder, 'new'))).rejects.toThrow('The disk is full.');
 
   disk.mockReturnValue({ bavail: 500, bsize: 2 ** 20 } as never);
   database = await openDatabase(folder);

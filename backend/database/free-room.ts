@@ -1,5 +1,5 @@
-import { statfsSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { existsSync, statfsSync } from 'node:fs';
+import { dirname, resolve } from 'node:path';
 import { Refusal } from '../refusal';
 
 /**
@@ -10,13 +10,21 @@ const NEEDED_MB = 500;
 
 /** What its owner has to know where the disk of a data folder is too full to work on. */
 export function lackOfRoom(folder: string): string | undefined {
-  const { bavail, bsize } = statfsSync(folder);
+  let place = resolve(folder);
+  while (!existsSync(place)) place = dirname(place);
+  const { bavail, bsize } = statfsSync(place);
   if (bavail * bsize >= NEEDED_MB * 2 ** 20) return undefined;
   return `The disk is full. ${resolve(folder)} needs ${NEEDED_MB} MB of free space.`;
 }
 
-/** Devices keep what they couldn't send, and try again. */
-export function refuseWithoutRoom(folder: string): void {
+/** Refuses work that the disk has no room for: devices keep what they couldn't send, and try again. */
+export async function refuseWithoutRoom(
+  folder: string,
+  clearLog: () => Promise<unknown>,
+): Promise<void> {
+  if (!lackOfRoom(folder)) return;
+  // It may be the database's own log that fills the disk.
+  await clearLog();
   const lack = lackOfRoom(folder);
   if (!lack) return;
   console.error(lack);

@@ -162,5 +162,6 @@ export function matchApproval(quote: Draft<Doc>, before: Doc | null): void {
     if (quote.approvedTotal !== total) quote.status = 'sent';
   } else if (quote.status === 'sent' && quote.approvedTotal === total) {
     quote.status = 'approved';
+    quote.approvedExternal = true;
   }
 }

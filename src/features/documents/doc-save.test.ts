@@ -268,6 +268,9 @@ test('an approval holds for the price that the customer approved', () => {
   const changed = edit(quote, { items: dearer });
   expect(changed).toMatchObject({ status: 'sent', approvedTotal: 100 });
   expect(edit(changed, { items: [labour] }).status).toBe('approved');
+  // The yes may have been to a price that the quote hadn't at that time.
+  const met = edit({ ...changed, approvedExternal: undefined }, { items: [labour] });
+  expect(edit(met, { items: dearer }).status).toBe('sent');
   expect(edit(quote, { notes: 'Thanks' }).status).toBe('approved');
   // The owner's own word for it holds whatever the price.
   expect(edit({ ...quote, approvedExternal: false }, { items: dearer }).status).toBe('approved');
