@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Database, openDatabase } from './database';
+import { refuseWithoutRoom } from './free-room';
 
 let folder: string;
 let database: Database;
@@ -60,8 +61,14 @@ test('a full disk is refused before the database meets it, and room is enough to
   expect(told.mock.calls.flat()).toEqual([expect.stringContaining('needs 500 MB')]);
   // Where its own log has filled the disk, the database makes room by itself.
   disk.mockReturnValueOnce({ bavail: 499, bsize: 2 ** 20 } as never);
+  disk.mockReturnValueOnce({ bavail: 499, bsize: 2 ** 20 } as never);
   disk.mockReturnValueOnce({ bavail: 500, bsize: 2 ** 20 } as never);
   expect(await database.query('select 1 as one')).toEqual([{ one: 1 }]);
+  // It can't where nothing is left to write with.
+  disk.mockReturnValue({ bavail: 49, bsize: 2 ** 20 } as never);
+  const clearLog = vi.fn();
+  await expect(refuseWithoutRoom(folder, clearLog)).rejects.toMatchObject({ status: 503 });
+  expect(clearLog).not.toHaveBeenCalled();
   await database.close();
   await expect(openDatabase(join(folder, 'new'))).rejects.toThrow('The disk is full.');
 

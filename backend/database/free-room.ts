@@ -7,13 +7,15 @@ import { Refusal } from '../refusal';
  * room leaves the database spinning for good: nobody gets an answer, and room doesn't help any more.
  */
 const NEEDED_MB = 500;
+/** Clearing the log writes as well: where that finds no room, the database answers nonsense from then on. */
+const CLEARING_MB = 50;
 
 /** What its owner has to know where the disk of a data folder is too full to work on. */
-export function lackOfRoom(folder: string): string | undefined {
+export function lackOfRoom(folder: string, needed = NEEDED_MB): string | undefined {
   let place = resolve(folder);
   while (!existsSync(place)) place = dirname(place);
   const { bavail, bsize } = statfsSync(place);
-  if (bavail * bsize >= NEEDED_MB * 2 ** 20) return undefined;
+  if (bavail * bsize >= needed * 2 ** 20) return undefined;
   return `The disk is full. ${resolve(folder)} needs ${NEEDED_MB} MB of free space.`;
 }
 
@@ -24,7 +26,7 @@ export async function refuseWithoutRoom(
 ): Promise<void> {
   if (!lackOfRoom(folder)) return;
   // It may be the database's own log that fills the disk.
-  await clearLog();
+  if (!lackOfRoom(folder, CLEARING_MB)) await clearLog();
   const lack = lackOfRoom(folder);
   if (!lack) return;
   console.error(lack);
