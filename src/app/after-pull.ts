@@ -44,8 +44,8 @@ export function rowsArrived(replaced: Replaced): void {
   guarded('saved addresses', savedAddressMigrate);
   guarded('stopped series', loadRecurStop);
   guarded('open job form', () => formJobPulled(jobs));
-  guarded('visits after a restore', () => renewVisits(jobs));
-  guarded('trips after a restore', () => renewTrips(kms));
+  if (jobs.length) guarded('visits after a restore', () => renewVisits(jobs));
+  if (kms.length) guarded('trips after a restore', () => renewTrips(kms));
   guarded('card payments', () => cardPaymentsPulled(docs));
   guarded('approvals', () => approvalsPulled(docs));
   guarded('documents that had gone out', () => sendsPulled(docs));
