@@ -10,12 +10,17 @@ const NEEDED_MB = 500;
 /** Clearing the log writes as well: where that finds no room, the database answers nonsense from then on. */
 const CLEARING_MB = 50;
 
-/** What its owner has to know where the disk of a data folder is too full to work on. */
-export function lackOfRoom(folder: string, needed = NEEDED_MB): string | undefined {
+/** What is free on the disk of a folder, which may still have to be made. */
+export function freeBytes(folder: string): number {
   let place = resolve(folder);
   while (!existsSync(place)) place = dirname(place);
   const { bavail, bsize } = statfsSync(place);
-  if (bavail * bsize >= needed * 2 ** 20) return undefined;
+  return bavail * bsize;
+}
+
+/** What its owner has to know where the disk of a data folder is too full to work on. */
+export function lackOfRoom(folder: string): string | undefined {
+  if (freeBytes(folder) >= NEEDED_MB * 2 ** 20) return undefined;
   return `The disk is full. ${resolve(folder)} needs ${NEEDED_MB} MB of free space.`;
 }
 
@@ -26,7 +31,7 @@ export async function refuseWithoutRoom(
 ): Promise<void> {
   if (!lackOfRoom(folder)) return;
   // It may be the database's own log that fills the disk.
-  if (!lackOfRoom(folder, CLEARING_MB)) await clearLog();
+  if (freeBytes(folder) >= CLEARING_MB * 2 ** 20) await clearLog();
   const lack = lackOfRoom(folder);
   if (!lack) return;
   console.error(lack);

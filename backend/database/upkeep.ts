@@ -1,6 +1,6 @@
-import { statfs } from 'node:fs/promises';
 import { setImmediate as othersTurn } from 'node:timers/promises';
 import type { Query } from './database';
+import { freeBytes } from './free-room';
 
 /** By then the app has started. */
 const FIRST_MS = 60_000;
@@ -35,8 +35,7 @@ async function tidy(query: Query, folder: string, isOver: () => boolean): Promis
   const [room] = await query<{ needed: number }>(
     'select 2 * pg_database_size(current_database()) as needed',
   );
-  const { bavail, bsize } = await statfs(folder);
-  const free = bavail * bsize;
+  const free = freeBytes(folder);
   if (free < room!.needed) throw new Error(`It needs ${room!.needed} bytes free`);
   // Where nobody ever made room, a few snapshots lie among years of deleted ones. Writing them anew takes
   // a fraction of the time, and gives the room back to the disk. Where none were deleted, it takes three
